@@ -652,7 +652,7 @@ test('a chat hears which question an answer is to when others ask in its session
   ask('telegram-7-1', 'How many nut allergies at table 12?', 'processing')
   say('2')
   ask('telegram-7-2', 'And at 13?', 'processing')
-  ask('b', 'And\nvegans there?')
+  ask('b', '[Message from session "s" (S)]\nReply to it.\n\n---\n\nAnd\nvegans there?')
   say('3 and 4')
   tell({ type: 'complete' })
   await expect
@@ -662,6 +662,15 @@ test('a chat hears which question an answer is to when others ask in its session
       '2',
       'Answer to "And at 13?" and "And vegans there?":\n\n3 and 4',
     ])
+})
+
+test('a chat hears which of its messages a stop has kept from the agent', async () => {
+  bind()
+  const withdrawn = ['telegram-7-1', 'of-a-window'].map(
+    (id) => ({ id, role: 'user', content: `Text ${id}`, timestamp: 0 }) as const,
+  )
+  tell({ type: 'interrupted', withdrawn })
+  await expect.poll(texts).toEqual([expect.stringMatching(/Send it again.*\n\nText telegram-7-1$/)])
 })
 
 test('a chat hears where to see the files of an answer, whose paths it could not open', async () => {

@@ -1,6 +1,6 @@
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { StoredBinding } from '../bindings/binding-store'
-import type { MessagingAdapter } from '../messaging-adapter'
+import { idStartOf, type MessagingAdapter } from '../messaging-adapter'
 import type { PlanTokens } from '../plans/plan-tokens'
 import { createChatState, type Chat, type ChatState } from './chat-state'
 import { INTERRUPTED_LABEL, type OpenBubbles } from './open-bubbles'
@@ -80,7 +80,12 @@ export class Renderer {
         return endRun(chat, event.wasCutShort)
       case 'interrupted':
         // What was written since may go on at once, and the answer to that would follow this one without a word.
-        return event.message && endRun(chat, true)
+        return all(
+          event.message ? endRun(chat, true) : Promise.resolve(),
+          ...(event.withdrawn ?? [])
+            .filter(({ id }) => id.startsWith(idStartOf(binding)))
+            .map(({ content }) => outbox.add(() => sendText(chat, describeUnread(content)))),
+        )
       case 'session_deleted':
         return endRun(chat, true)
       case 'text_delta':
@@ -142,6 +147,9 @@ export class Renderer {
     return state
   }
 }
+
+const describeUnread = (question: string): string =>
+  `⚠️ The agent was stopped before it read this. Send it again if it still counts:\n\n${question}`
 
 async function all(...sent: Promise<void>[]): Promise<void> {
   await Promise.all(sent)

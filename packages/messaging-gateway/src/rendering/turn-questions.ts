@@ -52,5 +52,9 @@ export class TurnQuestions {
   }
 }
 
+/** Before what the agent of another session writes, `send_dadud_message` says who it is. */
+const HEAD_OF_AGENTS = /^\[Message from session [^]*?\n---\n/
+
 const describe = ({ content, attachments = [] }: Message): string =>
-  content.trim().replace(/\s+/g, ' ') || attachments.map(({ name }) => name).join(', ')
+  content.replace(HEAD_OF_AGENTS, '').trim().replace(/\s+/g, ' ') ||
+  attachments.map(({ name }) => name).join(', ')

@@ -5,6 +5,7 @@ import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source
 import { loadDataSources } from '../../warehouse/data-source-store'
 import { describeDataSource } from '../../warehouse/describe-data-source'
 import { getWorkingFolder, type ManagedSession } from '../managed-session'
+import { isFromMessenger } from '../turns/user-messages'
 import { dataSourceOf } from './warehouse-context'
 
 /** A summary of the conversation may tell the plan in a few words only, and a branch hears nothing of it. */
@@ -99,9 +100,8 @@ function describeNewFolder(managed: ManagedSession): string[] {
     : []
 }
 
-/** By the ids that the gateway gives their messages. */
-const describeMessenger = ({ turnMessageId = '' }: ManagedSession): string[] =>
-  /^(telegram|whatsapp)-/.test(turnMessageId)
+const describeMessenger = ({ turnMessageId }: ManagedSession): string[] =>
+  isFromMessenger(turnMessageId)
     ? [
         'The user writes from a messenger, which shows your answer as plain text: there, write lists in place of tables and charts. They could not answer `ask_user_question`, and the work would stand still: ask in your answer.',
       ]

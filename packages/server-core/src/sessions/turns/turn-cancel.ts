@@ -11,7 +11,7 @@ import { findWindowOf, giveBackAsDraft, keepWhileGivenBack } from './given-back-
 import { takeUp } from './message-queue'
 import { returnToPlanMode } from './plan-approval'
 import { isCurrentTurn } from './processing-state'
-import { describeInterruption } from './user-messages'
+import { describeInterruption, isFromMessenger } from './user-messages'
 
 /** How long the agent's last words may take to come before the notice of the stop. */
 const LAST_WORDS_MS = 250
@@ -126,7 +126,9 @@ export async function cancelProcessing(
       const returned = interrupted.withdrawn?.filter(({ isHidden }) => !isHidden) ?? []
       await keepWhileGivenBack(context, managed, returned)
       pushEvents(context, managed, { ...interrupted, queuedMessages: undefined })
-      giveBack(context, managed, messages, queue, clientId)
+      // Chats on messengers hear of theirs: in a composer, it would be sent a second time.
+      const typed = queue.filter(({ messageId }) => !isFromMessenger(messageId))
+      giveBack(context, managed, messages, typed, clientId)
       resolve(persistNow(context, managed))
     }
     const timer = setTimeout(() => void tell(), LAST_WORDS_MS)

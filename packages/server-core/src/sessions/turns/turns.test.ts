@@ -457,6 +457,8 @@ test.each([undefined, 'bo'])(
     await startLongAnswer(managed.id)
     for (const [text, writer] of Object.entries({ Later: 'ana', 'And this': 'bo', Last: 'gone' }))
       await manager.deliverMessage(managed.id, text, { eventClientId: writer })
+    const options = { optimisticMessageId: 'telegram-7-1' }
+    await manager.deliverMessage(managed.id, 'From a phone', { options })
     await manager.cancelProcessing(managed.id, false, stopper)
     await isOver()
     expect(told).toEqual([
