@@ -20,6 +20,8 @@ export interface OntologyGenerateYamlModalProps {
   dataSourceId: string
   host: string
   database: string
+  /** An agent that only asked something back has written none. */
+  hasFiles: boolean
   /** The run has ended, so that there may be new files: all of them, or not. */
   onDone: (isWhole: boolean) => void
 }
@@ -33,6 +35,7 @@ export function OntologyGenerateYamlModal({
   dataSourceId,
   host,
   database,
+  hasFiles,
   onDone,
 }: OntologyGenerateYamlModalProps) {
   const { t } = useTranslation()
@@ -153,7 +156,7 @@ export function OntologyGenerateYamlModal({
           <BusinessKnowledgeTab knowledge={knowledge} />
         </div>
       </div>
-      {(hasSucceeded || log.length > 0 || error) && (
+      {((hasSucceeded && hasFiles) || log.length > 0 || error) && (
         <div className="flex max-h-48 shrink-0 flex-col-reverse overflow-y-auto border-t border-border bg-muted/50 p-3 text-xs">
           {error && (
             <p role="alert" className="flex items-center gap-1.5 text-destructive-text">
@@ -161,7 +164,7 @@ export function OntologyGenerateYamlModal({
               {error}
             </p>
           )}
-          {hasSucceeded && (
+          {hasSucceeded && hasFiles && (
             <p role="status" className="flex items-center gap-1.5 text-success-text">
               <CircleCheck className="size-3.5 shrink-0" />
               {t('ontology.generated')}

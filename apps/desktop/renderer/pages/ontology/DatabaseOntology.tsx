@@ -148,6 +148,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
         <Step title={t('ontology.generateTitle')} about={t('ontology.generateAbout')}>
           <OntologyGenerateYamlModal
             {...folder}
+            hasFiles={state.state === 'needs_yaml' && state.yamlExists}
             onDone={(isWhole) => {
               setFailedAt(isWhole ? undefined : refresh)
               onChange()

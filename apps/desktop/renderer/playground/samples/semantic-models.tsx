@@ -46,7 +46,7 @@ const FOLDER = { dataSourceId: 'shop', host: 'localhost', database: 'shop' }
 export default function SemanticModels() {
   return (
     <div className="grid h-screen grid-cols-2 gap-4 bg-background p-4">
-      <OntologyGenerateYamlModal workspaceId="shop" {...FOLDER} onDone={() => log('onDone')} />
+      <OntologyGenerateYamlModal workspaceId="shop" {...FOLDER} hasFiles onDone={() => log('onDone')} />
       <OntologySyncYamlPanel {...FOLDER} sourceName="Shop" onDone={() => log('onDone')} />
     </div>
   )
