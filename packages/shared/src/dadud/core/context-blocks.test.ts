@@ -3,6 +3,7 @@ import type { ContextMessage } from './agent-types'
 import {
   buildBranchSeedContext,
   buildConversationSummaryPrompt,
+  buildOlderWords,
   buildRecoveryContext,
 } from './context-blocks'
 
@@ -30,6 +31,16 @@ test('a branch is seeded with the last messages before it, and all that was said
   const block = buildBranchSeedContext([{ type: 'user', content: 'too old' }, ...messages(24, 2000)])
   expect(block).not.toContain('too old')
   expect(block?.match(/(User|Assistant)\]: x{2000}\n/g)).toHaveLength(24)
+})
+
+test('a branch hears the rules at the start of a long chat whole', () => {
+  const words = (length: number): ContextMessage => ({ type: 'user', content: 'x'.repeat(length) })
+  const questions = Array.from({ length: 150 }, () => words(60))
+  expect(buildOlderWords([words(9000), ...questions])).toMatch(/x{9000}\n/)
+  // What is too long for all takes no more than the room that is left.
+  const long = buildOlderWords([words(90_000), ...questions])
+  expect(long).toMatch(/x{15000}\.\.\.\[truncated\]/)
+  expect(long.match(/x/g)!.length).toBeLessThanOrEqual(24_000)
 })
 
 test('a branch can tell how its last answers came about', () => {

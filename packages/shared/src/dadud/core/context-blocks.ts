@@ -20,9 +20,21 @@ function nameSpeaker({ type, timestamp }: ContextMessage): string {
   return `${type === 'user' ? 'User' : 'Assistant'}${time}`
 }
 
+/** How long each text may be so that all fit together. Short ones leave their share to the long. */
+function findShare(texts: readonly string[], room: number): number {
+  const lengths = texts.map(({ length }) => length).sort((a, b) => a - b)
+  let left = room
+  for (const [i, length] of lengths.entries()) {
+    const share = Math.floor(left / (lengths.length - i))
+    if (length > share) return share
+    left -= length
+  }
+  return room
+}
+
 function formatMessages(messages: ContextMessage[], minAnswerChars: number): string {
-  const words = messages.filter(({ type }) => type === 'user')
-  const maxUserChars = Math.max(minAnswerChars, Math.ceil(MAX_USER_CHARS / words.length))
+  const words = messages.flatMap(({ type, content }) => (type === 'user' ? [content] : []))
+  const maxUserChars = Math.max(minAnswerChars, findShare(words, MAX_USER_CHARS))
   let roomForAnswers = MAX_ANSWERS_CHARS
   let roomForCalls = MAX_CALLS_CHARS
   // The last answer first: it is the one that is asked about.
