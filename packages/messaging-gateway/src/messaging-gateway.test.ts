@@ -652,7 +652,8 @@ test('a chat hears which question an answer is to when others ask in its session
   ask('telegram-7-1', 'How many nut allergies at table 12?', 'processing')
   say('2')
   ask('telegram-7-2', 'And at 13?', 'processing')
-  ask('b', '[Message from session "s" (S)]\nReply to it.\n\n---\n\nAnd\nvegans there?')
+  ask('b', 'And\nvegans there?')
+  ask('c', '[Message from session "s" (Cancellations)]\nReply to it.\n\n---\n\nAnn and Bo')
   say('3 and 4')
   tell({ type: 'complete' })
   await expect
@@ -660,7 +661,7 @@ test('a chat hears which question an answer is to when others ask in its session
     .toEqual([
       'Answer to "How many vegans at table 14?":\n\n1\n\nAnd no more.',
       '2',
-      'Answer to "And at 13?" and "And vegans there?":\n\n3 and 4',
+      'Answer to "And at 13?" and "And vegans there?" and "Cancellations":\n\n3 and 4',
     ])
 })
 

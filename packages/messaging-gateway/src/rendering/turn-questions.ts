@@ -52,9 +52,9 @@ export class TurnQuestions {
   }
 }
 
-/** Before what the agent of another session writes, `send_dadud_message` says who it is. */
-const HEAD_OF_AGENTS = /^\[Message from session [^]*?\n---\n/
+/** What the agent of another session writes begins so, and says less than that session's name. */
+const FROM_AGENT = /^\[Message from session "[^"]*" \((.*)\)\]\n[^]*/
 
 const describe = ({ content, attachments = [] }: Message): string =>
-  content.replace(HEAD_OF_AGENTS, '').trim().replace(/\s+/g, ' ') ||
+  content.replace(FROM_AGENT, '$1').trim().replace(/\s+/g, ' ') ||
   attachments.map(({ name }) => name).join(', ')
