@@ -57,19 +57,23 @@ export function readNote(path: string, folder?: string): string {
   }
 }
 
+/** As many as there is room for, so the short ones: a long list must not keep the user's rules from the agent. */
+function chooseShown(texts: readonly string[]): ReadonlySet<string> {
+  let room = MAX_SHOWN_LENGTH
+  return new Set(texts.toSorted((a, b) => a.length - b.length).filter(({ length }) => (room -= length) >= 0))
+}
+
 function showNotes(session: EngineSession, folder: string): string {
   const names = existsSync(folder) ? readdirSync(folder).filter((name) => name.endsWith('.md')) : []
-  let room = MAX_SHOWN_LENGTH
-  return names
-    .sort()
-    .map((name) => {
+  const notes = names.sort().map((name) => ({ name, text: readNote(join(folder, name), folder) }))
+  const shown = chooseShown(notes.map(({ text }) => text))
+  return notes
+    .map(({ name, text }) => {
       const path = join(folder, name)
-      const text = readNote(path, folder)
-      room -= text.length
       // One that can't be read is left out.
-      if (text && room >= 0) noteFile(session, path)
+      if (text && shown.has(text)) noteFile(session, path)
       const day = statSync(path, { throwIfNoEntry: false })?.mtime.toISOString().slice(0, 10)
-      return `### ${name}${day ? ` (last changed ${day})` : ''}\n${room >= 0 ? text : 'Read this file when your task is about it.'}`
+      return `### ${name}${day ? ` (last changed ${day})` : ''}\n${shown.has(text) ? text : 'Read this file when your task is about it.'}`
     })
     .join('\n\n')
 }

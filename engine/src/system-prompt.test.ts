@@ -83,8 +83,10 @@ test('in the app the agent knows its own notes, long ones by name, until that is
   const folder = getMemoryPaths(cwd).autoMemoryDir
   mkdirSync(folder, { recursive: true })
   writeFileSync(join(folder, 'tables.md'), 'Totals are in cents.')
-  writeFileSync(join(folder, 'zoo.md'), 'x'.repeat(20_000))
-  expect(prompt()).toMatch(/Totals are in cents\.\s+### zoo\.md \(last changed 20[\d-]{8}\)\s+Read this file/)
+  writeFileSync(join(folder, 'bookings.md'), 'x'.repeat(20_000))
+  expect(prompt()).toMatch(
+    /### bookings\.md \(last changed 20[\d-]{8}\)\s+Read this file.*\s+### .*\s+Totals are in cents/,
+  )
   expect(prompt(false)).not.toContain('cents')
   // What a person adds while the agent answers is not written over.
   writeFileSync(join(folder, 'tables.md'), 'Totals are in cents, and net.')
