@@ -27,7 +27,7 @@ import type { Turn } from './turn'
 export interface ToolOutcome {
   status: TranscriptToolStatus
   text: string
-  /** Stopped before it began, such as while the user was asked. */
+  /** Refused, or stopped before it began, such as while the user was asked. */
   hasNotRun?: boolean
   pictures?: ToolOutput['pictures']
 }
@@ -223,6 +223,6 @@ export async function runTool(
   } catch (error) {
     if (signal.aborted && isHandedOver) return { status: 'completed', text: 'Waiting for the user.' }
     if (signal.aborted) return describeStop(signal, hasBegun)
-    return { status: 'failed', text: shortenText(errorText(error)) + remark }
+    return { status: 'failed', text: shortenText(errorText(error)) + remark, hasNotRun: !hasBegun }
   }
 }

@@ -10,6 +10,13 @@ test('of what was done for a message that was taken back, all is told that may h
   changes.forEach(call)
   const others = ['read_file', 'mcp__tavrel__list_tables', 'mcp__tavrel__execute_select_sql']
   for (const name of [...others, 'mcp__session__SubmitPlan']) call(name)
+  call('write_file')
+  const refused = {
+    id: 'write_file',
+    name: 'write_file',
+    response: { error: 'Not allowed', hasNotRun: true },
+  }
+  append({ type: 'tool_result', message: { parts: [{ functionResponse: refused }] } })
   for (let i = 0; i < 30; i++) call('run_shell_command')
   const { calls } = droppedWorkRecord(records)!.systemPayload as { calls: string[] }
   expect(calls.slice(0, 5)).toEqual([...changes, 'run_shell_command'].map((name) => `${name} {}`))

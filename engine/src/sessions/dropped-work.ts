@@ -16,12 +16,12 @@ const mayHaveChanged = (name: string): boolean =>
   MAY_CHANGE.test(name) ||
   (name.startsWith('mcp__') && !isHandoverTool(name) && !ONLY_READS.test(name.split('__').at(-1)!))
 
-function callsOf({ subtype, systemPayload, message }: EngineRecord): string[] {
+function callsOf({ subtype, systemPayload, message }: EngineRecord, notRun: Set<string>): string[] {
   // The user went back before, and now further.
   if (subtype === 'dropped_work') return systemPayload?.calls as string[]
   return (message?.parts ?? [])
     .flatMap(({ functionCall: call }) => call ?? [])
-    .filter(({ name }) => mayHaveChanged(name))
+    .filter(({ id, name }) => mayHaveChanged(name) && !notRun.has(id))
     .map(({ name, args }) => cutText(`${name} ${JSON.stringify(args)}`, MAX_CALL_LENGTH))
 }
 
@@ -30,7 +30,9 @@ function callsOf({ subtype, systemPayload, message }: EngineRecord): string[] {
  * same task would else be done twice.
  */
 export function droppedWorkRecord(dropped: EngineRecord[]): NewRecord | undefined {
-  const calls = dropped.flatMap(callsOf).slice(-MAX_CALLS)
+  const results = dropped.flatMap(({ message }) => message?.parts ?? []).map((part) => part.functionResponse)
+  const notRun = new Set(results.flatMap((result) => (result?.response.hasNotRun ? [result.id] : [])))
+  const calls = dropped.flatMap((record) => callsOf(record, notRun)).slice(-MAX_CALLS)
   if (calls.length === 0) return undefined
   const text = `The user took back what was said from here on, and says it anew. What you did then may be done all the same: look before you repeat it.\n${calls.map((call) => `- ${call}`).join('\n')}`
   return { type: 'system', subtype: 'dropped_work', systemPayload: { text, calls } }

@@ -29,7 +29,7 @@ export interface TranscriptPart {
     id: string
     name: string
     trueName?: string
-    /** `hasNotRun`: the user stopped it before it began. */
+    /** `hasNotRun`: the call was refused, or stopped before it began. */
     response: { output?: string; error?: string; hasNotRun?: boolean }
   }
   /** An image of the user's message or of a tool's result; its file lies in the session's folder of images. */
