@@ -68,6 +68,6 @@ export function toPieces(annotation: Annotation, degrees: number): Piece[] {
     // Letters stand on their line, and the field around them.
     const floor = Math.max(y, otherY) - (i + 0.5) * lineHeight - LETTERS / 3
     const transform = [LETTERS, 0, 0, LETTERS, Math.min(x, otherX), floor]
-    return { str, transform, width: (str.length * LETTERS) / 2, hasEOL: true }
+    return { str, transform, width: (str.length * LETTERS) / 2 }
   })
 }

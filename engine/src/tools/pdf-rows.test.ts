@@ -6,21 +6,24 @@ const print = (start: number, floor: number, str: string, size = 10): Piece => (
   str,
   transform: [size, 0, 0, size, start, floor],
   width: (str.length * size) / 2,
-  hasEOL: true,
 })
 
 test('figures stand in the row and column where one sees them, in whatever order they were drawn', () => {
   const cells = [
     [print(0, 100, 'Item'), print(100, 100, '2024'), print(130, 100, '2025')],
     // Browsers draw all lines of a cell before the next cell, which may be centred beside it.
-    [print(0, 85, 'Bolts and'), print(0, 73, 'nuts'), print(110, 79, '1 200'), print(138, 79, '7')],
-    [print(0, 60, 'Nails'), print(140, 60, '8')],
+    [print(0, 85, 'Bolts and'), print(0, 73, 'nuts'), print(110, 79, '1 200'), print(145, 79, '7')],
+    [print(0, 60, 'Nails'), print(145, 60, '8')],
   ]
-  const page = ['Item                2024  2025', 'Bolts and', '                      1 200 7', 'nuts']
-  expect(layOut(cells.flat())).toBe([...page, 'Nails                       8'].join('\n'))
+  const page = ['Item                2024  2025', 'Bolts and', '                      1 200  7', 'nuts']
+  expect(layOut(cells.flat())).toBe([...page, 'Nails                        8'].join('\n'))
   // Others draw column after column.
   const byColumns = cells.flat().toSorted((one, other) => one.transform[4]! - other.transform[4]!)
   expect(layOut(byColumns)).toBe(layOut(cells.flat()))
+  // A scan is often a little askew.
+  expect(
+    layOut([print(0, 60, 'Nails'), print(145, 57, '8'), print(0, 48, 'Glue'), print(145, 45, '9')]),
+  ).toBe(`Nails${' '.repeat(24)}8\nGlue${' '.repeat(25)}9`)
 })
 
 test('running text in columns is read one column after another', () => {

@@ -1,14 +1,28 @@
 import { splitColumns } from './pdf-columns'
 import { FIGURE_GAP, toRuns, type Piece, type Run } from './pdf-runs'
 
+/** In plots, thousands may stand side by side. */
+const MOST_COMPARED = 100
+
+/** How far one stands below what is nearest to it in a row, in letters. In a scan, whole rows are askew. */
+function measureRise(row: Run[], run: Run): number {
+  const measureGap = ({ start, end }: Run) => Math.max(start - run.end, run.start - end)
+  const nearest = row
+    .slice(-MOST_COMPARED)
+    .reduce((best, other) => (measureGap(other) < measureGap(best) ? other : best))
+  if (nearest.isLevel !== run.isLevel) return Infinity
+  return Math.abs(nearest.floor - run.floor) / Math.min(nearest.size, run.size)
+}
+
 /** As they are seen, in whatever order they were drawn. */
 function toRows(runs: Run[]): Run[][] {
   const rows: Run[][] = []
   for (const run of runs.toSorted((one, other) => other.floor - one.floor)) {
-    const first = rows.at(-1)?.[0]
-    const isBeside =
-      first?.isLevel === run.isLevel && first.floor - run.floor < Math.min(first.size, run.size) / 2
-    if (isBeside) rows.at(-1)!.push(run)
+    const [beside] = rows
+      .slice(-4)
+      .map((row) => ({ row, rise: measureRise(row, run) }))
+      .toSorted((one, other) => one.rise - other.rise)
+    if (beside && beside.rise < 0.5) beside.row.push(run)
     else rows.push([run])
   }
   return rows.map((row) => row.toSorted((one, other) => one.start - other.start))

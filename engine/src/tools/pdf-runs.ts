@@ -6,7 +6,6 @@ export interface Piece {
   transform: number[]
   width: number
   dir?: string
-  hasEOL: boolean
 }
 
 /** What is drawn in one go, such as a line of a paragraph or a cell of a table. */
@@ -50,9 +49,9 @@ export function toRuns(pieces: Piece[]): Run[] {
   // A minus sign is often a piece of its own.
   let [beforeRaised, raised] = ['', '']
   for (const piece of withoutSecondPrints(pieces)) {
-    const { str, transform, width, hasEOL } = piece
-    const [across = 0, up = 0, , , start = 0, floor = 0] = transform
-    const size = Math.hypot(across, up)
+    const { str, transform, width } = piece
+    const [, , lean = 0, height = 0, start = 0, floor = 0] = transform
+    const size = Math.hypot(lean, height)
     if (str.trim()) {
       const end = start + (isLevel(piece) ? width : size)
       const gap = run ? Math.max(start - run.end, run.start - end) / Math.max(size, run.size) : Infinity
@@ -77,7 +76,6 @@ export function toRuns(pieces: Piece[]): Run[] {
       }
       blank = ''
     } else if (str) blank = ' '
-    if (hasEOL) [run, blank] = [undefined, '']
   }
   return runs
 }
