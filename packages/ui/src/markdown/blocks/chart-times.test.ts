@@ -131,11 +131,15 @@ it.each([
   })
 })
 
-it('tells of a fast measurement also the milliseconds', () => {
-  const series = { data: [['2026-11-01T05:59:17.777Z', 13]] }
-  const { axisPointer } = nameDays({ type: 'time' }, { series, useUTC: true }, 'en') as {
-    axisPointer: { label: { formatter: (point: object) => string } }
+it('tells the milliseconds of a fast measurement only', () => {
+  const pointerOf = (...moments: string[]) => {
+    const series = { data: moments.map((moment) => [moment, 13]) }
+    return (nameDays({ type: 'time' }, { series, useUTC: true }, 'en') as { axisPointer: object }).axisPointer
+  }
+  const { label } = pointerOf('2026-11-01T05:59:17.777Z', '2026-11-01T05:59:17.778Z') as {
+    label: { formatter: (point: object) => string }
   }
   const value = Date.UTC(2026, 10, 1, 5, 59, 17, 777)
-  expect(axisPointer.label.formatter({ value })).toBe('2026-11-01 05:59:17.777')
+  expect(label.formatter({ value })).toBe('2026-11-01 05:59:17.777')
+  expect(pointerOf('2026-11-01T05:59:17.777Z', '2026-11-01T06:00:17.802Z')).toEqual({})
 })

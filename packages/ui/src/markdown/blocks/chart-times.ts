@@ -161,7 +161,8 @@ function areApart(days: number[]): boolean {
 
 /** What is told of a point names no more than its day, month or year either, but all that a fast measurement tells. */
 function pointAt(step: number, moments: Date[], isUTC: boolean): Part {
-  const hasParts = step === 0 && moments.some((moment) => +moment % 1000 !== 0)
+  const apart = moments.map((moment, i) => Math.abs(+moment - +moments[Math.max(0, i - 1)]!))
+  const hasParts = step === 0 && apart.some((ms) => ms > 0 && ms < 1000)
   // Without any, the chart can't be drawn.
   if (step === 0 && !hasParts) return {}
   const day = step < 28 * DAY_MS ? '{yyyy}-{MM}-{dd}' : step < 365 * DAY_MS ? '{yyyy}-{MM}' : '{yyyy}'
