@@ -785,6 +785,12 @@ test('messages tell which files have changed, also when sent again after a failu
   engine.waiting = ['And now?']
   await say(engine, sessionId, 'Count again')
   expect(lastTexts().at(-1)).toMatch(/^And now\?[^]*changed since[^]*list\.txt/)
+  // The next morning, another engine goes on.
+  const next = startEngine()
+  await next.peer.request('session/load', { sessionId, cwd, mcpServers: [] })
+  await say(next, sessionId, 'Good morning')
+  expect(lastTexts().at(-1)).toMatch(/^Good morning/)
+  expect(lastTexts().at(-1)).not.toContain('list.txt')
 })
 
 test('a file is not replaced unread, also after a summary or when only a rule of the app agrees', async () => {

@@ -1,4 +1,5 @@
 import { statSync, type Stats } from 'node:fs'
+import { stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { followLinks } from '@lumet/shared/utils/path-containment'
 import { expandPath } from '@lumet/shared/utils/paths'
@@ -15,10 +16,12 @@ export interface SeenFile {
   toldStamp?: string
 }
 
+const toStamp = ({ ino, size, mtimeMs }: Stats): string => [ino, size, mtimeMs].join()
+
 /** Nothing for a file that isn't there. */
 export function stampOf(path: string): string | undefined {
   const stats = statSync(path, { throwIfNoEntry: false })
-  return stats && [stats.ino, stats.size, stats.mtimeMs].join()
+  return stats && toStamp(stats)
 }
 
 /** The agent knows these lines of the file as it is now, or was at the given stamp. */
@@ -72,30 +75,26 @@ export function noteChange({ seenFiles }: EngineSession, path: string): void {
 export const isChangeKnown = (session: EngineSession, path: string): boolean =>
   isAsSeen(session, path) || session.seenFiles.get(followLinks(path))?.toldStamp === stampOf(path)
 
-function takeChange(path: string, seen: SeenFile): boolean {
-  const stamp = stampOf(path)
-  if (stamp === undefined || stamp === seen.stamp || stamp === seen.toldStamp) return false
-  seen.toldStamp = stamp
-  return true
-}
-
 /** Which files are no longer as the agent knows them. Each change is told once. */
 export async function takeChangedFiles({ seenFiles }: EngineSession): Promise<string[]> {
-  const changed: string[] = []
-  // Few folders hold them, and on a network drive each look takes its time.
+  // Few folders hold them, and on a network drive each look takes its time: no other session waits for it.
   const folders = new Map<string, Promise<void>>()
-  for (const [path, seen] of seenFiles) {
+  const changed = [...seenFiles].map(async ([path, seen]) => {
     const folder = dirname(path)
     const answer = folders.get(folder) ?? untilAnswering(folder)
     folders.set(folder, answer)
     try {
       await answer
-      if (takeChange(path, seen)) changed.push(path)
+      const stamp = toStamp(await stat(path))
+      if (stamp === seen.stamp || stamp === seen.toldStamp) return []
+      seen.toldStamp = stamp
+      return [path]
     } catch {
       // Whoever needs the file hears then why it can't be read.
+      return []
     }
-  }
-  return changed
+  })
+  return (await Promise.all(changed)).flat()
 }
 
 /**
@@ -105,6 +104,10 @@ export async function takeChangedFiles({ seenFiles }: EngineSession): Promise<st
 export async function recallFiles(session: EngineSession, records: EngineRecord[]): Promise<void> {
   const paths = new Map<string, string>()
   const edits = new Set<string>()
+  const told = new Set<string>()
+  // With each message it hears what has changed by then; a summary says nothing of it.
+  const last = records.findLast(({ subtype = '' }) => ['turn_context', 'compaction'].includes(subtype))
+  const toldAt = last?.subtype === 'turn_context' ? Date.parse(last.timestamp) : 0
   let { cwd } = session
   for (const { subtype, systemPayload, message, timestamp, toolCallResult } of records) {
     // The same name meant another file where the session worked before.
@@ -125,11 +128,14 @@ export async function recallFiles(session: EngineSession, records: EngineRecord[
         continue
       }
       // Another file that was moved here may be older. Records know whole milliseconds only.
-      const isChanged = stats && Math.floor(Math.max(stats.mtimeMs, stats.ctimeMs)) > Date.parse(timestamp)
+      const changedAt = stats ? Math.floor(Math.max(stats.mtimeMs, stats.ctimeMs)) : 0
+      const isChanged = changedAt > Date.parse(timestamp)
+      if (isChanged && changedAt <= toldAt) told.add(path)
       if (edits.has(result.id)) {
         if (!isChanged) noteChange(session, path)
       } else if (isChanged) noteFile(session, path, { stamp: 'changed', lines: NO_LINES })
       else noteFile(session, path, { lines: linesOfPassage(result.response.output ?? '') })
     }
   }
+  for (const path of told) noteChange(session, path)
 }
