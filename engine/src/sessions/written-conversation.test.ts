@@ -16,14 +16,16 @@ it('keeps an earlier summary whole where all else has to be shortened', () => {
   expect(countTokens(text)).toBeLessThan(15_500)
 })
 
-it('keeps what the user asked for whole where results have to be shortened', () => {
-  const rules = Array.from({ length: 40 }, (_, i) => `${i + 1}. Leave out account ${6000 + i}.`).join('\n')
+it('keeps what the user asked for and the last result whole where earlier results have to be shortened', () => {
+  const list = (name: string) => Array.from({ length: 40 }, (_, i) => `${name} ${6000 + i}.`).join('\n')
   const messages = Array.from({ length: 100 }, (_, i): ChatMessage[] => [
-    { role: 'user', content: i === 0 ? rules : 'And the next month?' },
-    { role: 'tool', tool_call_id: `${i}`, content: 'Invoice 4711, paid. '.repeat(200) },
+    { role: 'user', content: i === 0 ? list('Leave out account') : 'And the next month?' },
+    { role: 'assistant', content: 'Let me look.' },
+    { role: 'tool', tool_call_id: `${i}`, content: i === 99 ? list('Due:') : 'Invoice, paid. '.repeat(200) },
   ])
   const text = writeConversation(messages.flat(), 15_000)
-  expect(text).toContain(rules)
+  expect(text).toContain(list('Leave out account'))
+  expect(text).toContain(list('Due:'))
   expect(countTokens(text)).toBeLessThan(15_500)
 })
 

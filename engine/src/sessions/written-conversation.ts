@@ -39,16 +39,19 @@ function shortenToFit(passages: { text: string; least: number }[], maxTokens: nu
 
 /**
  * A conversation as a text to read. What is longest is shortened first, just as far as the whole needs it. But hardly an
- * earlier summary, since nothing else tells of all that was said before it, nor what the user said: one rule left out of
- * their instructions, and all later figures are wrong.
+ * earlier summary, since nothing else tells of all that was said before it, nor what the user said, since with one rule
+ * left out of it all later figures are wrong, nor the results for which the model waits: it has not seen them yet.
  */
 export function writeConversation(messages: ChatMessage[], maxTokens: number): string {
   const share = maxTokens / 3
-  const said = messages.filter((message) => message.role === 'user' && !isSummary(message))
-  const saidPassages = said.flatMap(writeMessage).map((text) => ({ text, least: 0 }))
-  const longestSaid = shortenToFit(saidPassages, share).longest
+  const lastAnswer = messages.findLastIndex(({ role }) => role === 'assistant')
+  const needed = messages.filter(
+    (message, i) => (message.role === 'user' || i > lastAnswer) && !isSummary(message),
+  )
+  const neededPassages = needed.flatMap(writeMessage).map((text) => ({ text, least: 0 }))
+  const longestNeeded = shortenToFit(neededPassages, share).longest
   const passages = messages.flatMap((message) => {
-    const least = isSummary(message) ? share : message.role === 'user' ? longestSaid : 0
+    const least = isSummary(message) ? share : needed.includes(message) ? longestNeeded : 0
     return writeMessage(message).map((text) => ({ text, least }))
   })
   const { text } = shortenToFit(passages, maxTokens)
