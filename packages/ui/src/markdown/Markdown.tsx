@@ -56,11 +56,12 @@ export function Markdown({
   shownFiles,
   onChartError,
 }: MarkdownProps) {
-  const { blocks, isFenceOpen } = useMemo(() => splitMarkdownBlocks(children), [children])
+  const { blocks, isFenceOpen, notes: names } = useMemo(() => splitMarkdownBlocks(children), [children])
+  const notes = names?.join('\n')
   const callbacks = useStableCallbacks({ onUrlClick, onFileClick, onChartError })
   const settings = useMemo(
-    () => ({ mode, isAnswer, folder, workingFolder, shownFiles, ...callbacks }),
-    [mode, isAnswer, folder, workingFolder, shownFiles, callbacks],
+    () => ({ mode, isAnswer, folder, workingFolder, shownFiles, notes, ...callbacks }),
+    [mode, isAnswer, folder, workingFolder, shownFiles, notes, callbacks],
   )
   const sections = useClosedSections()
   const arranged = collapsible && sections ? arrangeSections(blocks, sections.closed) : undefined

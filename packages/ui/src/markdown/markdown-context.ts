@@ -20,6 +20,8 @@ export interface MarkdownSettings {
   /** By the names that the text gives them. */
   shownFiles?: ReadonlyMap<string, ShownFile>
   onChartError?: (chart: BrokenChart) => void
+  /** Where each block is parsed alone: the names of all notes of the text, a line each, in their order. */
+  notes?: string
 }
 
 export const MarkdownContext = createContext<MarkdownSettings>({ mode: 'minimal' })

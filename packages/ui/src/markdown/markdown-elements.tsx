@@ -5,9 +5,14 @@ import { InlineCode } from './InlineCode'
 import { MarkdownImage } from './MarkdownImage'
 import { MarkdownLink } from './MarkdownLink'
 import { MarkdownTable } from './MarkdownTable'
+import { ListItem, NoteNumber } from './note-numbers'
 
 export const MARKDOWN_ELEMENTS: Components = {
-  a: ({ href, children }) => <MarkdownLink href={href}>{children}</MarkdownLink>,
+  a: ({ node, href, children }) => (
+    <MarkdownLink href={href}>
+      {node?.properties.dataFootnoteRef ? <NoteNumber place={href}>{children}</NoteNumber> : children}
+    </MarkdownLink>
+  ),
   code: ({ children }) => <InlineCode>{children}</InlineCode>,
   // Copied as `del`, it would lose its line in some word processors, and an old price read as a new one.
   del: 's',
@@ -16,6 +21,7 @@ export const MARKDOWN_ELEMENTS: Components = {
   td: ({ node, ...props }) => (
     <td {...props} className={node && isLong(textOf(node)) ? 'markdown-long-cell' : undefined} />
   ),
+  li: ({ node: _, ...props }) => <ListItem {...props} />,
   img: ({ src, alt }) => <MarkdownImage src={String(src ?? '')} alt={alt ?? ''} />,
 }
 

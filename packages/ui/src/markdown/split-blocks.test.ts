@@ -61,3 +61,12 @@ it('cuts a paragraph or list without an end, but no code', () => {
   expect(count(`\`\`\`json\n${'1, '.repeat(20_000)}`)).toBe(1)
   expect(count(`![](data:image/png;base64,${'A'.repeat(50_000)})`)).toBe(1)
 })
+
+it('gives each block of a long text its own notes whole, and knows how they are counted', () => {
+  const text = `One.[^b] [Site]\n\n${'on\n\n'.repeat(20_000)}Two.[^a]\n\n[^a]: See A,\np. 1\n\n    and more\n[^b]: See B\n\nEnd.\n\n[site]: https://a.test`
+  const { blocks, notes } = splitMarkdownBlocks(text)
+  expect(blocks[0]).toBe('One.[^b] [Site]\n\n[^b]: See B\n\n[site]: https://a.test')
+  expect(blocks[1]).toBe('on')
+  expect(blocks.slice(-3, -1)).toEqual(['Two.[^a]\n\n[^a]: See A,\np. 1\n\n    and more', 'End.'])
+  expect(notes).toEqual(['b', 'a'])
+})

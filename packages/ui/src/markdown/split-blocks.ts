@@ -1,4 +1,5 @@
 import { definesLink } from '@lumet/core/link-definition'
+import { addDefinitions, listNotes, type Definition } from './definitions'
 import { beginsTable } from './table-parts'
 
 const FENCE = /^([\s>]*(?:(?:[-*+]|\d+[.)])\s+)*)(`{3,}(?=[^`]*$)|~{3,}|\$\$(?=[^$]*$))/
@@ -15,6 +16,8 @@ export interface MarkdownBlocks {
   blocks: string[]
   /** The last block is a fence that nothing closes yet. */
   isFenceOpen: boolean
+  /** The names of its notes in their order, where no block knows how many stand before it. */
+  notes?: string[]
 }
 
 /**
@@ -26,7 +29,9 @@ export function splitMarkdownBlocks(text: string): MarkdownBlocks {
   let block: string[] = []
   let fence: { mark: string; isOwnBlock: boolean } | undefined
   let isAfterBlank = false
-  const definitions: string[] = []
+  const isLong = text.length >= MAX_WHOLE_LENGTH
+  const definitions: Definition[] = []
+  let note: Definition | undefined
 
   const endBlock = () => {
     if (block.some((line) => line.trim() !== '')) blocks.push(...cutEndless(block.join('\n').trimEnd()))
@@ -46,10 +51,21 @@ export function splitMarkdownBlocks(text: string): MarkdownBlocks {
       isAfterBlank = true
       continue
     }
-    if (isDefinition(line)) definitions.push(line)
     const [, indent = '', mark] = FENCE.exec(line) ?? []
     const isOwnFence = mark !== undefined && indent === ''
     const isHeading = HEADING.test(line)
+    const definition = readDefinition(line)
+    if (definition) {
+      definitions.push(definition)
+      note = definition.name.startsWith('^') ? definition : undefined
+    } else if (note && (isAfterBlank ? /^( {4}|\t)/.test(line) : !isOwnFence && !isHeading)) {
+      note.lines.push(...(isAfterBlank ? ['', line] : [line]))
+    } else note = undefined
+    // Each block of a long text gets the notes that it needs.
+    if (isLong && note) {
+      isAfterBlank = false
+      continue
+    }
     if (isOwnFence || isHeading || (isAfterBlank && !goesOnList(block, line))) endBlock()
     isAfterBlank = false
     // A table right after a text: as a block of its own, it can grow without being parsed whole.
@@ -64,21 +80,21 @@ export function splitMarkdownBlocks(text: string): MarkdownBlocks {
   }
   endBlock()
   const isFenceOpen = fence !== undefined
-  if (blocks.length <= 1 || definitions.length === 0) return { blocks, isFenceOpen }
+  if (definitions.length === 0) return { blocks, isFenceOpen }
   // A definition at the end changes links and notes anywhere before it.
-  if (text.length < MAX_WHOLE_LENGTH) return { blocks: [text], isFenceOpen }
-  const below = definitions.join('\n')
-  const isOpen = (i: number) => isFenceOpen && i === blocks.length - 1
+  if (!isLong) return { blocks: [text], isFenceOpen }
+  const open = isFenceOpen ? blocks.splice(-1) : []
   return {
-    blocks: blocks.map((each, i) => (each.includes('[') && !isOpen(i) ? `${each}\n\n${below}` : each)),
+    blocks: [...addDefinitions(blocks, definitions), ...open],
     isFenceOpen,
+    notes: listNotes(blocks, definitions),
   }
 }
 
-/** Also that of a note, `[^1]: …`. */
-function isDefinition(line: string): boolean {
+function readDefinition(line: string): Definition | undefined {
   const [, name = '', target = ''] = DEFINITION.exec(line) ?? []
-  return name.startsWith('^') || (name !== '' && (target === '' || definesLink(target)))
+  const isOne = name.startsWith('^') || (name !== '' && (target === '' || definesLink(target)))
+  return isOne ? { name, lines: [line] } : undefined
 }
 
 /** A list may also begin right below a text. */
