@@ -26,7 +26,7 @@ function listWordsBeforePlan({ messages }: ManagedSession): string[] {
 }
 
 /** That of the turn. */
-const findOwnMessage = (messages: Message[]): number =>
+export const findOwnMessage = (messages: Message[]): number =>
   messages.findLastIndex(({ role, isQueued }) => role === 'user' && !isQueued)
 
 /** After what the session was given other data than it asked before: one that nobody asked in between counts for nothing. */

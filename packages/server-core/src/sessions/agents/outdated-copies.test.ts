@@ -1,23 +1,34 @@
-import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
+import type { Message } from '@lumet/shared/sessions/message-types'
 import { rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { createTestContext } from '../fixtures/test-context'
 import { findOutdatedCopies } from './outdated-copies'
 
-test('a file counts as changed until it is attached anew', async () => {
+test('a change of an attached file is told once, and again after a summary, until it is attached anew', async () => {
+  const managed = createTestContext().addSession('s')
   const ownPath = join(homedir(), 'offer.xlsx')
   writeFileSync(ownPath, 'old')
-  const attach = (): Message => {
-    const attachment = { ownPath, ownModifiedAt: statSync(ownPath).mtimeMs } as StoredAttachment
-    return { id: 'm', role: 'user', content: '', timestamp: 1, attachments: [attachment] }
-  }
-  const messages = [attach()]
-  expect(await findOutdatedCopies(messages)).toEqual([])
+  const say = (role: string, more = {}) =>
+    managed.messages.push({ id: 'm', role, content: '', timestamp: Date.now(), ...more } as Message)
+  const attach = () => say('user', { attachments: [{ ownPath, ownModifiedAt: statSync(ownPath).mtimeMs }] })
+  attach()
+  expect(await findOutdatedCopies(managed)).toEqual([])
+  say('assistant')
   utimesSync(ownPath, 1, 1)
-  expect(await findOutdatedCopies(messages)).toEqual([ownPath])
-  messages.push(attach())
-  expect(await findOutdatedCopies(messages)).toEqual([])
+  // A question that was stopped before the agent heard it.
+  for (const timestamp of [Date.now() + 1000, Date.now() + 2000]) {
+    say('user', { timestamp })
+    expect(await findOutdatedCopies(managed)).toEqual([ownPath])
+  }
+  say('assistant')
+  say('user')
+  expect(await findOutdatedCopies(managed)).toEqual([])
+  say('status', { statusType: 'compaction_complete' })
+  expect(await findOutdatedCopies(managed)).toEqual([ownPath])
+  attach()
+  expect(await findOutdatedCopies(managed)).toEqual([])
   rmSync(ownPath)
-  expect(await findOutdatedCopies(messages)).toEqual([])
+  expect(await findOutdatedCopies(managed)).toEqual([])
 })

@@ -1,18 +1,38 @@
-import type { Message } from '@lumet/shared/sessions/message-types'
 import { untilAnswering } from '@lumet/shared/utils/answering-paths'
 import { stat } from 'node:fs/promises'
+import type { ManagedSession } from '../managed-session'
+import { findOwnMessage } from './describe-turn'
+import { isSeedDue } from './earlier-messages'
 
-/** Files that have changed since the user attached them last: the agent has read a copy, and would answer by that. */
-export async function findOutdatedCopies(messages: readonly Message[]): Promise<string[]> {
+/** With the last question that it has answered, the agent heard what had changed by then. Nothing once that is summed up. */
+function findLastTold(managed: ManagedSession): number {
+  const { messages } = managed
+  const own = findOwnMessage(messages)
+  const answer = messages.findLastIndex(
+    ({ role }, index) => index < own && ['assistant', 'tool'].includes(role),
+  )
+  const question = messages.findLastIndex(({ role }, index) => index < answer && role === 'user')
+  const summary = messages.findLastIndex(({ statusType }) => statusType === 'compaction_complete')
+  return isSeedDue(managed) || summary > question ? 0 : (messages[question]?.timestamp ?? 0)
+}
+
+/**
+ * Files that have changed since the user attached them last: the agent has read a copy, and would answer by that. Each
+ * change is told once.
+ */
+export async function findOutdatedCopies(managed: ManagedSession): Promise<string[]> {
   const attached = new Map<string, number>()
-  for (const { ownPath, ownModifiedAt } of messages.flatMap(({ attachments = [] }) => attachments))
-    if (ownPath && ownModifiedAt) attached.set(ownPath, ownModifiedAt)
+  for (const { attachments = [] } of managed.messages)
+    for (const { ownPath, ownModifiedAt } of attachments)
+      if (ownPath && ownModifiedAt) attached.set(ownPath, ownModifiedAt)
+  const toldAt = findLastTold(managed)
   const found = await Promise.all(
     [...attached].map(async ([path, modifiedAt]) => {
       try {
         await untilAnswering(path)
-        const { mtimeMs } = await stat(path)
-        return mtimeMs === modifiedAt ? [] : [path]
+        const { mtimeMs, ctimeMs } = await stat(path)
+        // Another file that was moved here may be older.
+        return mtimeMs === modifiedAt || Math.max(mtimeMs, ctimeMs) < toldAt ? [] : [path]
       } catch {
         // Of a file that is gone, the copy is all there is.
         return []

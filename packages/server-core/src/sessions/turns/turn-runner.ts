@@ -271,7 +271,7 @@ async function playTurn(
   span.mark('servers.applied')
   if (isStopped()) return 'interrupted'
   await renewSessionCitations(context, managed)
-  managed.outdatedCopies = await findOutdatedCopies(managed.messages)
+  managed.outdatedCopies = await findOutdatedCopies(managed)
   if (isStopped()) return 'interrupted'
 
   toolMetadataStore.setSessionDir(getSessionPath(managed.workspace.rootPath, managed.id))
