@@ -1,7 +1,7 @@
 import { followMergedCells } from '@lumet/core/merged-cells'
 
 /** What a text document is read into. */
-interface Part {
+export interface Part {
   type: string
   children?: Part[]
   value?: string

@@ -43,6 +43,23 @@ test('a text document keeps its headings, what is ticked and picked, equations a
   )
 })
 
+test('a text document keeps the tables within its tables, and what stands in its shapes', async () => {
+  const paragraph = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const table = (...rows: string[][]) =>
+    `<w:tbl>${rows.map((cells) => `<w:tr>${cells.map((cell) => `<w:tc>${cell}</w:tc>`).join('')}</w:tr>`).join('')}</w:tbl>`
+  const [none, net] = [paragraph(''), table(['net', '10'].map(paragraph)) + paragraph('')]
+  const outer = table(['Item', 'Qty', 'Price'].map(paragraph), [paragraph('Nut'), none, net])
+  const shape = `<w:drawing><wps:txbx><w:txbxContent>${paragraph('Due 17 May')}</w:txbxContent></wps:txbx></w:drawing>`
+  const document = pack({
+    '_rels/.rels': relations([['r1', 'officeDocument', 'word/document.xml']]),
+    'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006" xmlns:wps="urn:wps"><w:body>${outer}
+      <w:p><w:r><mc:AlternateContent><mc:Choice Requires="wps">${shape}</mc:Choice><mc:Fallback><w:pict/></mc:Fallback></mc:AlternateContent></w:r></w:p></w:body></w:document>`,
+  })
+  expect(await officeToMarkdown(document)).toBe(
+    '| Item | Qty | Price |\n| --- | --- | --- |\n| Nut |     | net \\| 10 |\n\nDue 17 May',
+  )
+})
+
 test('a text document has the numbers of its clauses and lists, its headers and what it lacks', async () => {
   const namespace =
     'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006"'

@@ -2,12 +2,14 @@ import { writeRaised } from '@lumet/core/raised-text'
 import gfm from '@joplin/turndown-plugin-gfm'
 import mammoth from 'mammoth'
 import TurndownService from 'turndown'
+import { writeInnerTables } from './inner-tables'
 import { fillMergedCells } from './merged-cells'
 
 export async function wordToMarkdown(bytes: Buffer): Promise<string> {
   // Pictures would stand in the text as long rows of Base64.
   const convertImage = mammoth.images.imgElement(() => Promise.resolve({ src: '' }))
-  const transformDocument = (document: unknown) => fillMergedCells(unlistCells(document as Paragraph))
+  const transformDocument = (document: unknown) =>
+    writeInnerTables(fillMergedCells(unlistCells(document as Paragraph)))
   const { value: html } = await mammoth.convertToHtml(
     { buffer: bytes },
     { convertImage, transformDocument, styleMap: ['comment-reference => sup'] },
