@@ -656,12 +656,17 @@ test('a chat hears which question an answer is to when others ask in its session
   ask('c', '[Message from session "s" (Cancellations)]\nReply to it.\n\n---\n\nAnn and Bo')
   say('3 and 4')
   tell({ type: 'complete' })
+  const message = { id: 'telegram-7-2', role: 'user', content: 'And at 15?', timestamp: 0 } as const
+  tell({ type: 'message_content_updated', message, truncateAfterMessageId: message.id })
+  say('5')
+  tell({ type: 'complete' })
   await expect
     .poll(() => [...telegram.shown.values()])
     .toEqual([
       'Answer to "How many vegans at table 14?":\n\n1\n\nAnd no more.',
       '2',
       'Answer to "And at 13?" and "And vegans there?" and "Cancellations":\n\n3 and 4',
+      'Answer to "And at 15?":\n\n5',
     ])
 })
 

@@ -29,6 +29,10 @@ export class TurnQuestions {
         if (!isAgain) this.open.set(sessionId, [...questions, message])
         return
       }
+      case 'message_content_updated':
+        // Whoever wrote it first, these words are from the app.
+        if (event.truncateAfterMessageId) this.open.set(sessionId, [{ ...event.message, id: '' }])
+        return
       case 'text_complete':
         if (!event.isIntermediate && event.text.trim()) this.open.delete(sessionId)
         return
