@@ -76,7 +76,7 @@ test('a text document has the numbers of its clauses and lists, its headers and 
       ['r2', 'styles', 'styles.xml'],
     ]),
     'word/media/logo.png': 'x',
-    'word/header1.xml': `<w:hdr ${namespace}>${paragraph('Contract 4711</w:t></w:r>' + paragraph('Draft') + '<w:r><w:t>')}${paragraph('3')}</w:hdr>`,
+    'word/header1.xml': `<w:hdr ${namespace}>${paragraph('Contract 4711</w:t></w:r>' + paragraph('Draft') + '<w:r><w:t>')}${paragraph('Offer 12</w:t><w:ptab w:alignment="right"/><w:t>34')}${paragraph('3')}</w:hdr>`,
     'word/styles.xml': `<w:styles ${namespace}><w:style w:type="paragraph" w:styleId="Heading1"><w:name w:val="heading 1"/><w:pPr><w:numPr>${value('numId', 1)}</w:numPr></w:pPr></w:style>
       <w:style w:type="paragraph" w:styleId="Clause">${value('basedOn', 'Heading1')}<w:pPr><w:numPr>${value('ilvl', 1)}</w:numPr></w:pPr></w:style></w:styles>`,
     'word/numbering.xml': `<w:numbering ${namespace}>
@@ -110,6 +110,7 @@ test('a text document has the numbers of its clauses and lists, its headers and 
     '[Without the pictures of this document]',
     '[Header or footer] Contract 4711',
     '[Header or footer] Draft',
+    '[Header or footer] Offer 12 34',
     '# Article I: Terms',
     '1.1 Buyer',
     '§ 1 Name',

@@ -1,5 +1,5 @@
 /** The text of each run, and the gaps between them. */
-const RUN = /<w:t(?:\s[^>]*)?>([^<]*)|<w:(?:tab|br)\/>/g
+const RUN = /<w:t(?:\s[^>]*)?>([^<]*)|<w:(?:p?tab|br)(?:\s[^>]*)?\/>/g
 
 /** Begins a text document with what its headers and footers say, each line once: who reads the text on leaves them out. */
 export function writePageEdges(document: string, edges: string[]): string {

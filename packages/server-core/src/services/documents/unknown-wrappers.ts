@@ -20,5 +20,6 @@ export function unwrapText(xml: string): string {
     .replace(SOUND, '')
     .replace(WRAPPER, '')
     .replaceAll('<w:cr/>', '<w:br/>')
+    .replace(/<w:ptab\s[^>]*\/>/g, '<w:tab/>')
     .replace(LATE_ROW, '$1<w:tc><w:tcPr><w:gridSpan w:val="$2"/></w:tcPr><w:p/></w:tc>')
 }
