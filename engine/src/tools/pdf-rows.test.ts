@@ -15,15 +15,15 @@ test('figures stand in the row and column where one sees them, in whatever order
     [print(0, 85, 'Bolts and'), print(0, 73, 'nuts'), print(110, 79, '1 200'), print(145, 79, '7')],
     [print(0, 60, 'Nails'), print(145, 60, '8')],
   ]
-  const page = ['Item                2024  2025', 'Bolts and', '                      1 200  7', 'nuts']
-  expect(layOut(cells.flat())).toBe([...page, 'Nails                        8'].join('\n'))
+  const page = ['Item         2024  2025', 'Bolts and', '               1 200  7', 'nuts']
+  expect(layOut(cells.flat())).toBe([...page, 'Nails                 8'].join('\n'))
   // Others draw column after column.
   const byColumns = cells.flat().toSorted((one, other) => one.transform[4]! - other.transform[4]!)
   expect(layOut(byColumns)).toBe(layOut(cells.flat()))
   // A scan is often a little askew.
   expect(
     layOut([print(0, 60, 'Nails'), print(145, 57, '8'), print(0, 48, 'Glue'), print(145, 45, '9')]),
-  ).toBe(`Nails${' '.repeat(24)}8\nGlue${' '.repeat(25)}9`)
+  ).toBe('Nails    8\nGlue     9')
 })
 
 test('running text in columns is read one column after another', () => {

@@ -32,6 +32,24 @@ function toRows(runs: Run[]): Run[][] {
 const NARROWEST_LETTER = 2
 const WIDEST_LETTER = 5
 const MOST_COLUMNS = 500
+const MOST_BLANKS = 4
+
+/** Where no line has anything, a few blanks hold its columns apart as well as many. */
+function narrow(lines: string[]): string[] {
+  const width = lines.reduce((most, { length }) => Math.max(most, length), 0)
+  const isKept: boolean[] = []
+  let blanks = 0
+  for (let i = 0; i < width; i++) {
+    blanks = lines.some((line) => (line[i] ?? ' ') !== ' ') ? 0 : blanks + 1
+    isKept.push(blanks <= MOST_BLANKS)
+  }
+  return lines.map((line) =>
+    line
+      .split('')
+      .filter((_, i) => isKept[i])
+      .join(''),
+  )
+}
 
 function layOutRows(runs: Run[]): string {
   const left = runs.reduce((least, { start }) => Math.min(least, start), Infinity)
@@ -40,7 +58,7 @@ function layOutRows(runs: Run[]): string {
     .filter((run) => run.isLevel && run.text.length > 3)
     .reduce((least, { text, start, end }) => Math.min(least, (end - start) / text.length), WIDEST_LETTER)
   const rows = toRows(runs)
-  const lines = rows.map((row, i) => {
+  const lines = rows.map((row) => {
     let line = ''
     let lastEnd = left
     for (const { text, size, start, end } of row) {
@@ -49,12 +67,13 @@ function layOutRows(runs: Run[]): string {
       line = line.padEnd(Math.min(column, MOST_COLUMNS)) + text
       lastEnd = end
     }
-    const above = rows[i - 1]?.[0]
-    return above && above.floor - row[0]!.floor > 2.5 * Math.max(above.size, row[0]!.size)
-      ? `\n${line}`
-      : line
+    return line
   })
-  return lines.join('\n')
+  const isFar = (row: Run[], above: Run[] | undefined) =>
+    above && above[0]!.floor - row[0]!.floor > 2.5 * Math.max(above[0]!.size, row[0]!.size)
+  return narrow(lines)
+    .map((line, i) => (isFar(rows[i]!, rows[i - 1]) ? `\n${line}` : line))
+    .join('\n')
 }
 
 /** Of a page in Hebrew or Arabic, rows and columns begin at the right. */
