@@ -65,9 +65,12 @@ export function findMovedSource({
   )
 }
 
+const countMinutesWaited = ({ writtenAt = Infinity }: ManagedSession): number =>
+  Math.floor((Date.now() - writtenAt) / 60_000)
+
 /** Behind a long turn, over a restart or on its way from a phone, a message may wait until the next day. */
-function describeWait({ writtenAt = Infinity }: ManagedSession): string[] {
-  const minutes = Math.floor((Date.now() - writtenAt) / 60_000)
+function describeWait(managed: ManagedSession): string[] {
+  const minutes = countMinutesWaited(managed)
   return minutes < 1
     ? []
     : [
@@ -76,10 +79,13 @@ function describeWait({ writtenAt = Infinity }: ManagedSession): string[] {
 }
 
 /** On a phone, people see an answer only once it is whole: a "yes" that was written before is none to its question. */
-function describeCrossing({ messages, hasTurnWaited, writtenAt = Infinity }: ManagedSession): string[] {
+function describeCrossing(managed: ManagedSession): string[] {
+  const { messages, hasTurnWaited, writtenAt = Infinity } = managed
+  // A messenger's clock may go a little behind this one.
+  const hasWaited = hasTurnWaited || countMinutesWaited(managed) > 0
   const own = findOwnMessage(messages)
   const last = messages.slice(0, own).findLast(({ role }) => role === 'user' || role === 'assistant')
-  return hasTurnWaited && last?.role === 'assistant' && writtenAt < last.timestamp
+  return hasWaited && last?.role === 'assistant' && writtenAt < last.timestamp
     ? [
         "The user wrote this message before your last answer was there, so it replies to nothing that you ask or offer in that. If you can't tell what it means without that, ask.",
       ]

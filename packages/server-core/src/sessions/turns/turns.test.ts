@@ -86,9 +86,16 @@ test('what waited until the next day asks about the day on which it was written'
   const writtenAt = Date.now() - 600 * 60_000
   await server.manager.sendMessage(managed.id, 'Sales of today?', { options: { writtenAt } })
   await server.manager.sendMessage(managed.id, 'And now?')
+  await server.manager.sendMessage(managed.id, 'Yes', { options: { writtenAt } })
   expect(asked().map((text) => /This message is from (\d+) minutes/.exec(text)?.[1])).toEqual([
     '600',
     undefined,
+    '600',
+  ])
+  expect(asked().map((text) => text.includes('before your last answer was there'))).toEqual([
+    false,
+    false,
+    true,
   ])
 })
 
