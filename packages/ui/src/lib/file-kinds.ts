@@ -80,6 +80,8 @@ const MORE_CODE = [
   'zsh',
   'ps1',
   'bat',
+  'tex',
+  'bib',
 ]
 const PLAIN_NAMES = ['makefile', 'license', 'readme', 'changelog', 'notice']
 
