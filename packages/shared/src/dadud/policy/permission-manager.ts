@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
 import { matchesAny } from '../../utils/match-patterns'
 import { followLinks } from '../../utils/path-containment'
 import { expandPath, isPathInsideOrEqual } from '../../utils/paths'
@@ -34,6 +34,13 @@ function listProjectFolders(folder: string): string[] {
   return [folder, ...(isTop ? [] : listProjectFolders(parent))]
 }
 
+/** Beside a file with an ending, the others with the same one. A Makefile or a .env is a thing of its own. */
+function nameKind(path: string): string {
+  const target = followLinks(path)
+  const ending = extname(target)
+  return ending ? join(dirname(target), `*${ending.toLowerCase()}`) : target
+}
+
 export interface AskedLine extends ShellCommands {
   /** What the user has agreed to word by word, in the very folder. */
   agreed: ReadonlySet<string[]>
@@ -46,8 +53,8 @@ export class PermissionManager {
   private readonly alwaysAllowedCommands = new Set<string>()
   private readonly alwaysAllowedDomains = new Set<string>()
   private readonly alwaysAllowedTools = new Set<string>()
-  /** Those outside of the working folder in which the agent may edit files. */
-  private readonly editedFolders = new Set<string>()
+  /** Which files the agent may edit also outside of the working folder. */
+  private readonly editedKinds = new Set<string>()
   /** Whole commands, each with its folders. */
   private readonly agreedCommands = new Map<string, Set<string>>()
   private limits?: string
@@ -67,7 +74,7 @@ export class PermissionManager {
     if (FILE_WRITE_TOOLS.has(toolName)) {
       for (const tool of FILE_WRITE_TOOLS) this.alwaysAllowedTools.add(tool)
       const { file_path: filePath, notebook_path: path = filePath } = input
-      if (typeof path === 'string') this.editedFolders.add(dirname(followLinks(path)))
+      if (typeof path === 'string') this.editedKinds.add(nameKind(path))
     }
     const { command: line, directory } = input
     if (toolName !== 'Bash' || typeof line !== 'string' || process.platform === 'win32') return
@@ -108,12 +115,12 @@ export class PermissionManager {
   /** Whoever chooses again to be asked about edits means those, too, that they let pass before. */
   forgetEdits(): void {
     for (const tool of FILE_WRITE_TOOLS) this.alwaysAllowedTools.delete(tool)
-    this.editedFolders.clear()
+    this.editedKinds.clear()
   }
 
-  /** The user has let the agent edit the files that lie beside this one. */
-  mayEditBeside(path: string): boolean {
-    return this.editedFolders.has(dirname(followLinks(path)))
+  /** The user has let the agent edit this file, or one of its kind that lies beside it. */
+  mayEditKind(path: string): boolean {
+    return this.editedKinds.has(nameKind(path))
   }
 
   /** Whoever forbids something else may mean what they allowed before. */
@@ -123,7 +130,7 @@ export class PermissionManager {
       const { alwaysAllowedCommands, alwaysAllowedDomains, alwaysAllowedTools, agreedCommands } = this
       for (const allowed of [alwaysAllowedCommands, alwaysAllowedDomains, alwaysAllowedTools, agreedCommands])
         allowed.clear()
-      this.editedFolders.clear()
+      this.editedKinds.clear()
     }
     this.limits = limits
   }

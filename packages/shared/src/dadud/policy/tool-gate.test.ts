@@ -435,11 +435,11 @@ test('"always allow" for one file covers each tool that edits files', async () =
   expect(await judge('ask', 'Edit', { file_path: join(project, 'b.md') })).toBe('prompt')
 })
 
-test('"always allow" for a file outside of the working folder covers those beside it, but none that says what runs', async () => {
+test('"always allow" for a file outside of the working folder covers those of its kind beside it', async () => {
   const edit = (path: string) => judge('ask', 'Edit', { file_path: join(homedir(), path) })
   gate.remember({ toolName: 'Write', input: { file_path: join(homedir(), 'texts/mug.txt') } })
   expect(await edit('texts/lamp.txt')).toBe('allow')
-  for (const path of ['lamp.txt', 'texts/old/lamp.txt', 'texts/.gitconfig'])
+  for (const path of ['lamp.txt', 'texts/old/lamp.txt', 'texts/package.json', 'texts/Makefile'])
     expect(await edit(path)).toBe('prompt')
   expect(await judge('ask', EXPORT_TOOL, { file_path: join(homedir(), 'texts/a.csv') })).toBe('prompt')
   gate.permissions.forgetEdits()

@@ -121,7 +121,7 @@ export class ToolGate {
       matchesAllowedWritePath(path, this.getConfig().allowedWritePaths)
     if (isFreeInPlanMode) return false
     const place = this.owner.getPlace()
-    const isAgreed = toolName !== EXPORT_TOOL && this.permissions.mayEditBeside(path)
+    const isAgreed = toolName !== EXPORT_TOOL && this.permissions.mayEditKind(path)
     return isAgreed ? saysWhatRuns(path, place) : isGuardedFile(path, place)
   }
 
