@@ -70,7 +70,7 @@ function layOutRows(runs: Run[]): string {
     return line
   })
   const isFar = (row: Run[], above: Run[] | undefined) =>
-    above && above[0]!.floor - row[0]!.floor > 2.5 * Math.max(above[0]!.size, row[0]!.size)
+    above && above[0]!.floor - row[0]!.floor > 2.2 * Math.max(above[0]!.size, row[0]!.size)
   return narrow(lines)
     .map((line, i) => (isFar(rows[i]!, rows[i - 1]) ? `\n${line}` : line))
     .join('\n')

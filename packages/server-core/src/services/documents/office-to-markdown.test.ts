@@ -260,6 +260,15 @@ test('a workbook gives the formula where no value was counted yet', async () => 
   expect(await officeToMarkdown(old)).toContain('| 2 |')
 })
 
+/** Written with 0 in place of its sum and its text by a program that can't calculate. */
+const ZERO_XLS =
+  'eNrtmEtrFEEQx38zO/sSYzbrJkFRCZGoSQSVQfBiXugX8IE5eFkxg5LoQsjFk+MLPCiIQqBv5iN48aKH9eahQT9CFA9eBA8KHjRlumdmMxsSSCSHqPOH7qr5d1W/arqg+/27rsWFF3s/sAoj5FiSMoUU5wCl5KMCSyJi1ESWAcnwV6FcqkAhz6sOXRwHG+8JXD55p6naQF8++eX4qTj+k+5jXKDf1ifo5q2J+e0nTvRT5BmfvV6f2SYNr92NNvTwvK2rAhfq1xo36onLTkyLs+KySM0afpe+1AFp9rXx3zJ+q3iHtfZ5OLL/sZofXIc/ug4/tA5fXpPfkcyntMI/cz0qYU6M7AoLVlZDz8rdYdFKQqyshXl5ykeiQ2Vyp82ecWVSqWWWldBQcRWGtsYozWZzWYQoJSg/QESjRQgIEGMYaLQW6ydxn1F/YdxdGA2oxfpp0YgolBZEabQSRCv8QPC1RmkQUxRIAEGgmJ+fBz/AVwH44PugbAnwfYXv+zygzEMvit/5R3g4OPxc2TcEl5Ld0CgPVdry0JDNMsO4ONy1epjyHTBbinAHlzdejZwhuyNxz1rft/Whls/n0cMp/UhL/zo6mNIX6AeuEqUCl0l3Mk4Xi6OJdLhoZ467yzK52BZyMdMZ91cbM4yTYvaNFThobTtba4n8OxiwSaZJc8LxKHDMLn212R7OmH/uQI6OXo+Z+txUr0tjeiLnMOJWeVk0RmOp47Kfztg1XhR2yzNkyJAhQ4YMGTL8hzhHgwZz9HGWm8wxy61N+feQb735OBv0Sd6LDC7RYJZprth5TG96/lXctjenDTtWtm4P/2h8tsf4TnJvWb4vefZ9I7p7FeM4mfIreyb7Z/EbxxD1QA=='
+
+test('an old workbook gives the formula where a 0 only stands for what was not counted', async () => {
+  const old = Buffer.from(inflateSync(Buffer.from(ZERO_XLS, 'base64')))
+  expect(await officeToMarkdown(old)).toContain('| 3 | =SUM(A1:A2) | =IF(A1>3,"late","ok") |')
+})
+
 test('a workbook says what it hides, and what is remarked on a cell', async () => {
   const sheet = utils.aoa_to_sheet([
     ['Name', 'Pay'],

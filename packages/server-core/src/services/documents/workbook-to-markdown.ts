@@ -11,6 +11,7 @@ import { FROM_ABOVE } from '@lumet/core/merged-cells'
 import { toMarkdownTable } from './markdown-table'
 import { cellText, numberText } from './number-cells'
 import { readOldCellRuns } from './old-cell-runs'
+import { hasOldZeroFormulas } from './old-zero-formulas'
 import { findOldStruckCells } from './old-struck-cells'
 import { STRUCK_CELL } from './struck-cells'
 import { writeRun } from './write-run'
@@ -58,6 +59,7 @@ export function workbookToMarkdown(bytes: Buffer, boxes = new Map<string, string
   // In old workbooks a missing value is an empty text, as a formula may well give it, but not each of them.
   const isNeverCounted =
     isOld && !names.some((name) => rowsOf(sheets[name]).some((row) => row?.some(isCounted)))
+  const isZeroMissing = wantsValues || (isOld && hasOldZeroFormulas(bytes))
   let length = 0
   let mayBeOld = false
   // One formula may fill several cells, and only the first of them has it.
@@ -65,7 +67,7 @@ export function workbookToMarkdown(bytes: Buffer, boxes = new Map<string, string
   const toText = (cell: CellObject): string => {
     const formula = cell.f ?? shared.get(cell.F ?? '')
     if (cell.F && formula) shared.set(cell.F, formula)
-    const isMissing = cell.t === 'z' || (wantsValues && cell.v === 0) || (isNeverCounted && cell.v === '')
+    const isMissing = cell.t === 'z' || (isZeroMissing && cell.v === 0) || (isNeverCounted && cell.v === '')
     const written = cell.t === 'n' ? numberText(cell, date1904) : cellText(cell)
     const isStruck = String(cell.z).startsWith(STRUCK_CELL) && !written.includes('~~')
     const shown = writeRun(written, { isRaised: false, isStruck })
