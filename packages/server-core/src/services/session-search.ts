@@ -30,6 +30,9 @@ export class SearchUnavailableError extends Error {
 
 const MAX_COUNTED = 10
 
+/** A slow drive takes a while with the chats of a year, and what was not read would look as if nobody had said it. */
+const MAX_DURATION_MS = 2 * 60_000
+
 const runningSearches = new Map<string, ChildProcess>()
 
 /**
@@ -41,7 +44,14 @@ export async function searchSessions(
   options: SessionSearchOptions,
 ): Promise<SessionSearchResult[]> {
   if (!query.trim()) return []
-  const { sessionsDir, ripgrepPath, log, timeout = 5000, maxSessions = 50, ignoreCase = true } = options
+  const {
+    sessionsDir,
+    ripgrepPath,
+    log,
+    timeout = MAX_DURATION_MS,
+    maxSessions = 50,
+    ignoreCase = true,
+  } = options
   const { searchId = Date.now().toString(36), clientId = '' } = options
   if (!ripgrepPath || !existsSync(ripgrepPath)) {
     throw new SearchUnavailableError(`ripgrep binary not found: ${ripgrepPath ?? 'unknown'}`)
