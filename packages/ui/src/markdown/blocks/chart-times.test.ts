@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { afterEach, expect, it } from 'vitest'
 import { alongTime, nameDays, nameTimes, timeNames } from './chart-times'
 
 it('runs a line along its time, through moments as databases write them', () => {
@@ -11,7 +11,8 @@ it('runs a line along its time, through moments as databases write them', () => 
   const markLine = { data: [{ xAxis: '2024-10-27 02:20:00+01' }] }
   const series = [{ type: 'line', data, markLine }]
   expect(alongTime({ xAxis: { type: 'time' }, series })).toMatchObject({
-    useUTC: false,
+    xAxis: { name: 'UTC' },
+    useUTC: true,
     series: [
       {
         data: [
@@ -27,6 +28,31 @@ it('runs a line along its time, through moments as databases write them', () => 
   const named = { xAxis: { type: 'category' }, series }
   expect(alongTime(named)).toBe(named)
 })
+
+const ownZone = process.env.TZ
+afterEach(() => {
+  process.env.TZ = ownZone ?? ''
+  if (ownZone === undefined) delete process.env.TZ
+})
+
+it.each([
+  // As the table beside it shows them, whose database is not in Berlin.
+  [['2026-06-21 12:30:00+00', '2026-01-01 12:30:00Z'], 'UTC', '2026-06-21T12:30:00.000Z'],
+  [['2026-06-21 12:30+05:30', '2026-06-21 13:30+05:30'], 'UTC+05:30', '2026-06-21T12:30:00.000Z'],
+  [['2026-06-21 12:30:00-03'], 'UTC−03:00', '2026-06-21T12:30:00.000Z'],
+  // The reader's own, and the days as the reader has them.
+  [['2026-06-21 12:30:00+02', '2026-01-01 12:30:00+01'], undefined, '2026-06-21T10:30:00.000Z'],
+  [['2026-06-20 22:00:00+00', '2026-01-01 23:00:00+00'], undefined, '2026-06-20T22:00:00.000Z'],
+])(
+  'draws %j by the clock by which they are written, and names another than the own',
+  (moments, name, first) => {
+    process.env.TZ = 'Europe/Berlin'
+    const series = { type: 'bar', data: moments.map((moment) => [moment, 5]) }
+    const drawn = alongTime({ xAxis: { type: 'time' }, series })
+    expect(drawn).toMatchObject({ useUTC: name !== undefined, series: [{ data: { 0: [first, 5] } }] })
+    expect(drawn.xAxis).toEqual({ type: 'time', name })
+  },
+)
 
 it('draws moments without an offset as they are written, whatever summer time does to the clock', () => {
   const data = [

@@ -15,19 +15,56 @@ type Read = (text: string) => string
 
 const readDay: Read = (text) => text.replace(DAY, '$1')
 
-/** As the chart reads it: it would take .5 for five milliseconds, and half an hour of an offset for none. */
-function writeMoment(text: string, ownOffset = ''): string {
-  const [, day, minute, second = '00', part = '', utc, hours, minutes = '00'] = WRITTEN.exec(text) ?? []
-  if (!day || !(minute || ownOffset)) return text
-  const offset = utc ?? (hours ? `${hours}:${minutes}` : ownOffset)
-  const moment = `${day.replaceAll('/', '-')}T${minute ?? '00:00'}:${second}.${part.slice(0, 3).padEnd(3, '0')}`
-  const read = new Date(moment + offset)
-  return offset && !isNaN(+read) ? read.toISOString() : moment
+const MINUTE_MS = 60_000
+
+/** By how many minutes the clock is ahead of UTC by which a moment is written, if it says so. */
+function offsetOf(text: string): number | undefined {
+  const [, , , , , utc, hours, minutes = '0'] = WRITTEN.exec(text) ?? []
+  if (utc) return 0
+  return hours ? Number(hours) * 60 + Number(hours[0] + minutes) : undefined
 }
 
-const isClockTime = (place: unknown) => {
-  const written = typeof place === 'string' && WRITTEN.exec(place)
-  return written && !written[5] && !written[6]
+/**
+ * As the chart reads it: it would take .5 for five milliseconds, and half an hour of an offset for none. With a clock, as
+ * this one tells the moment: the chart then counts as in UTC.
+ */
+function writeMoment(text: string, clock?: number): string {
+  const [, day, minute, second = '00', part = '', utc, hours, minutes = '00'] = WRITTEN.exec(text) ?? []
+  const isTold = clock !== undefined
+  if (!day || !(minute || isTold)) return text
+  const offset = utc ?? (hours && `${hours}:${minutes}`)
+  const moment = `${day.replaceAll('/', '-')}T${minute ?? '00:00'}:${second}.${part.slice(0, 3).padEnd(3, '0')}`
+  const read = new Date(moment + (offset ?? (isTold ? 'Z' : '')))
+  if (!(offset || isTold) || isNaN(+read)) return moment
+  return new Date(+read + (offset && isTold ? clock * MINUTE_MS : 0)).toISOString()
+}
+
+const isWithinDay = (moment: Date) => moment.getHours() + moment.getMinutes() + moment.getSeconds() > 0
+
+/**
+ * The clock by which a chart tells its moments, in minutes ahead of UTC, or none for the reader's own. It is that by which
+ * they are written, so that a table beside the chart and the text around it name the same hours. Those without an offset
+ * may come from a clock that knows no summer time: by the reader's own, an hour of a night in spring would lie upon the
+ * next one, and in autumn one would seem to be missing.
+ */
+function findClock(places: unknown[]): number | undefined {
+  if (!places.every((place) => typeof place === 'string' && WRITTEN.test(place))) return undefined
+  const told = (places as string[]).filter((place) => offsetOf(place) !== undefined)
+  const offsets = told.map(offsetOf)
+  const moments = told.map((place) => new Date(writeMoment(place)))
+  const areReaders = moments.every((moment, i) => -moment.getTimezoneOffset() === offsets[i])
+  // A database in UTC writes a day of the reader's as 22:00 of the day before.
+  if (told.length > 0 && (areReaders || !moments.some(isWithinDay))) return undefined
+  return new Set(offsets).size === 1 ? offsets[0] : 0
+}
+
+/** Who reads an hour of another clock than the own one must know it. */
+function nameClock(axis: unknown, clock: number): unknown {
+  if (Array.isArray(axis)) return axis.map((each) => nameClock(each, clock))
+  if (!isRecord(axis)) return axis
+  const ahead = new Date(Math.abs(clock) * MINUTE_MS).toISOString().slice(11, 16)
+  const name = clock === 0 ? 'UTC' : `UTC${clock < 0 ? '−' : '+'}${ahead}`
+  return { ...axis, name: typeof axis.name === 'string' && axis.name ? `${axis.name} · ${name}` : name }
 }
 
 /** All texts in points or rows, however these are written. */
@@ -110,18 +147,17 @@ function sortLine(points: unknown[]): unknown[] {
   return placed.sort((a, b) => a.moment - b.moment).map(({ point }) => point)
 }
 
-/**
- * A chart over time as its axis reads it. Moments without an offset may come from a clock that knows no summer time: by the
- * reader's own, an hour of a night in spring would lie upon the next one, and in autumn one would seem to be missing.
- */
+/** A chart over time as its axis reads it. */
 export function alongTime(option: Part): Part {
   const { xAxis, dataZoom, series } = option
   if (![xAxis].flat().every((axis) => isRecord(axis) && axis.type === 'time')) return option
   const points = pointsOf(series)
   const moments = textsIn(points).filter((text) => MOMENT.test(text))
   const areDays = moments.every((moment) => DAY.test(moment))
-  const useUTC = !areDays && points.every((point) => isClockTime([valueOf(point)].flat()[0]))
-  const read: Read = areDays ? readDay : (text) => writeMoment(text, useUTC ? 'Z' : '')
+  const places = points.map((point) => [valueOf(point)].flat()[0])
+  const clock = areDays ? undefined : findClock(places)
+  const isNamed = clock !== undefined && places.some((place) => offsetOf(place as string) !== undefined)
+  const read: Read = areDays ? readDay : (text) => writeMoment(text, clock)
   const drawn = [series].flat().map((each) => {
     if (!isRecord(each) || !Array.isArray(each.data)) return each
     const data = each.data.map((point) => readPlace(readCells(point, read)))
@@ -131,10 +167,10 @@ export function alongTime(option: Part): Part {
   })
   return {
     ...option,
-    xAxis: readPlaces(xAxis, read),
+    xAxis: readPlaces(isNamed ? nameClock(xAxis, clock) : xAxis, read),
     dataZoom: readPlaces(dataZoom, read),
     series: drawn,
-    useUTC,
+    useUTC: clock !== undefined,
   }
 }
 
@@ -147,7 +183,6 @@ const momentsIn = (series: unknown): Date[] =>
 
 /** Between bars of months, the chart would name days, and leave out the months for them. */
 function findLeastStep(moments: Date[]): number {
-  const isWithinDay = (moment: Date) => moment.getHours() + moment.getMinutes() + moment.getSeconds() > 0
   if (moments.length === 0 || moments.some(isWithinDay)) return 0
   if (moments.some((moment) => moment.getDate() > 1)) return DAY_MS
   return moments.some((moment) => moment.getMonth() > 0) ? 28 * DAY_MS : 365 * DAY_MS
