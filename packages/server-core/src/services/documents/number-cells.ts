@@ -19,8 +19,10 @@ const LANGUAGE = /\[\$-[^\]]*\]/g
 /** As the sheet shows it. */
 export function cellText(cell: CellObject): string {
   const look = String(cell.z ?? '')
-  if (!look.includes('[$-')) return utils.format_cell(cell)
-  return utils.format_cell({ ...cell, z: look.replace(LANGUAGE, '') || 'General', w: undefined })
+  if (!/\[\$-|[^\0-\x7f]/.test(look)) return utils.format_cell(cell)
+  // Programs write £ or zł as they are, for which the formatter would leave all out but the number.
+  const plain = mapUnmarked(look.replace(LANGUAGE, ''), (part) => part.replace(/[^\0-\x7f]/g, '\\$&'))
+  return utils.format_cell({ ...cell, z: plain || 'General', w: undefined })
 }
 
 /**
@@ -103,15 +105,20 @@ function readNumber(shown: string): number {
 
 /** What is quoted, escaped or in brackets, signs that only give their width or fill the cell, and Chinese halves of days. */
 const MARKED = /("[^"]*"|[\\_*].|\[[^\]]*\]|上午\/下午)/
+const mapUnmarked = (look: string, change: (part: string) => string) =>
+  look
+    .split(MARKED)
+    .map((part, i) => (i % 2 ? part : change(part)))
+    .join('')
 const unmarkedParts = (look: string) => look.split(MARKED).filter((_, i) => i % 2 === 0)
 /** A dot, but for that of split seconds, the T before a time, and all letters that aren't Latin. */
 const PLAIN_SIGNS = /\.(?!0)|T|[^\0-\x7f]/g
 
 /** Only spreadsheets mark what stands for itself in a date: other programs write `dd.mm.yyyy` and `yyyy年m月`. */
 function dateText(look: string, { v: value }: CellObject, date1904?: boolean): string | undefined {
-  const marked = look.split(MARKED).map((part, i) => (i % 2 ? part : part.replace(PLAIN_SIGNS, '\\$&')))
+  const marked = mapUnmarked(look, (part) => part.replace(PLAIN_SIGNS, '\\$&'))
   try {
-    return format(marked.join(''), value, { date1904 })
+    return format(marked, value, { date1904 })
   } catch {
     return undefined
   }
