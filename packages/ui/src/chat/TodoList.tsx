@@ -22,6 +22,7 @@ export const TodoList = memo(function TodoList({ todos }: { todos: TodoItem[] })
             />
             <span
               className={cn(
+                '[unicode-bidi:plaintext]',
                 isActive && 'text-foreground',
                 status === 'completed' && 'line-through opacity-70',
               )}

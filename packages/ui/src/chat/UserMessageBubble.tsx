@@ -5,6 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { CopyButton } from '../controls/CopyButton'
 import { IconButton } from '../controls/IconButton'
 import { cn } from '../lib/cn'
+import { CodesInOrder } from '../lib/CodesInOrder'
 import { serverNow } from '../lib/server-clock'
 import { Markdown } from '../markdown/Markdown'
 import { MessageAttachments } from './MessageAttachments'
@@ -115,13 +116,13 @@ export function UserMessageBubble({
       {content !== '' && (
         <div
           className={cn(
-            'max-w-[80%] rounded-2xl bg-user-message-bubble px-4 py-2.5 wrap-anywhere whitespace-pre-wrap transition-opacity [unicode-bidi:plaintext]',
+            'max-w-[80%] rounded-2xl bg-user-message-bubble px-4 py-2.5 wrap-anywhere whitespace-pre-wrap transition-opacity text-start [unicode-bidi:plaintext]',
             compactMode ? 'text-sm' : 'text-base',
             (isPending || isQueued) && 'opacity-65',
           )}
         >
           {parts.map((part, i) => {
-            if (part.type === 'text') return part.text
+            if (part.type === 'text') return <CodesInOrder key={i}>{part.text}</CodesInOrder>
             if (part.type === 'badge') {
               return <MessageBadge key={i} badge={part.badge} onFileClick={onFileClick} />
             }

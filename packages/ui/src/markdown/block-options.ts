@@ -6,6 +6,7 @@ import { remarkBareAddresses } from './remark-bare-addresses'
 import { remarkBoldMarks } from './remark-bold-marks'
 import { remarkBracketedNames } from './remark-bracketed-names'
 import { remarkChineseNumbers } from './remark-chinese-numbers'
+import { remarkCodesInOrder } from './remark-codes-in-order'
 import { remarkDepthLimit } from './remark-depth-limit'
 import { remarkFileLinks } from './remark-file-links'
 import { remarkGreaterSigns } from './remark-greater-signs'
@@ -39,6 +40,7 @@ export const PLUGINS: NonNullable<Options['remarkPlugins']> = [
   remarkChineseNumbers,
   remarkLineBreaks,
   remarkLastCode,
+  remarkCodesInOrder,
 ]
 
 /** Unlike files, whose lines are often cut at a width, agents only end a line where they mean it. */

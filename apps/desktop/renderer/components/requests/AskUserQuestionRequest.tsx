@@ -2,6 +2,7 @@ import type { PermissionRequest, UserQuestion } from '@lumet/shared/dadud/permis
 import { Button } from '@lumet/ui/controls/Button'
 import { Textarea } from '@lumet/ui/controls/Textarea'
 import { cn } from '@lumet/ui/lib/cn'
+import { CodesInOrder } from '@lumet/ui/lib/CodesInOrder'
 import { Markdown } from '@lumet/ui/markdown/Markdown'
 import { ArrowRight, Check, CircleQuestionMark } from 'lucide-react'
 import { useId, useRef, useState, type KeyboardEvent, type Ref } from 'react'
@@ -216,9 +217,13 @@ function Option({ label, description, isOneOfMany, isPicked, onPick }: OptionPro
             <Check className="size-3" strokeWidth={3} />
           ))}
       </span>
-      <span className="min-w-0 wrap-anywhere">
-        {label}
-        {description && <span className="block text-xs text-muted-foreground">{description}</span>}
+      <span className="min-w-0 wrap-anywhere [unicode-bidi:plaintext]">
+        <CodesInOrder>{label}</CodesInOrder>
+        {description && (
+          <span className="block text-xs text-muted-foreground [unicode-bidi:plaintext]">
+            <CodesInOrder>{description}</CodesInOrder>
+          </span>
+        )}
       </span>
     </button>
   )

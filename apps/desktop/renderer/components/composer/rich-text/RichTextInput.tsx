@@ -98,7 +98,7 @@ export function RichTextInput({
         contentEditable={disabled ? false : 'plaintext-only'}
         suppressContentEditableWarning
         className={cn(
-          'min-h-[1.5em] wrap-anywhere whitespace-pre-wrap outline-none [unicode-bidi:plaintext]',
+          'min-h-[1.5em] wrap-anywhere whitespace-pre-wrap text-start outline-none [unicode-bidi:plaintext]',
           field.hasBadges ? 'leading-[1.6]' : 'leading-normal',
           disabled && 'cursor-not-allowed opacity-50',
           className,
