@@ -38,6 +38,7 @@ export function HighlightedCode({
         QUERY_PLAN.test(code.slice(0, 1000)) && 'code-unwrapped',
         className,
       )}
+      data-language={language}
       style={{ '--code-digits': digits } as CSSProperties}
     >
       {chunks.map((chunk, index) => (

@@ -2,6 +2,7 @@ import { showHidden } from '@lumet/core/show-hidden'
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import { nameTool } from '@lumet/ui/chat/describe-activity'
 import { Button } from '@lumet/ui/controls/Button'
+import { CodesInOrder } from '@lumet/ui/lib/CodesInOrder'
 import { Markdown } from '@lumet/ui/markdown/Markdown'
 import { Check, RefreshCw, ShieldAlert } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
@@ -55,14 +56,16 @@ export function PermissionRequestCard({ request, onResponse }: PermissionRequest
       <p className="mt-2">{t(wants)}</p>
       {/* The agent's own words, which must not push the command out of sight. */}
       {detail && (
-        <p className="mt-0.5 line-clamp-3 wrap-anywhere text-muted-foreground">{showHidden(detail)}</p>
+        <p className="mt-0.5 line-clamp-3 wrap-anywhere text-muted-foreground [unicode-bidi:plaintext]">
+          <CodesInOrder>{showHidden(detail)}</CodesInOrder>
+        </p>
       )}
       {directory && (
         <p className="mt-0.5 wrap-anywhere">{t('permission.inFolder', { folder: showHidden(directory) })}</p>
       )}
       {request.problem && <p className="mt-0.5 font-medium wrap-anywhere">{showHidden(request.problem)}</p>}
       {request.replacesFile && <p className="mt-0.5 font-medium">{t('permission.replacesFile')}</p>}
-      {subject && <CommandBox>{subject}</CommandBox>}
+      {subject && <CommandBox isFile={request.type === 'file_write'}>{subject}</CommandBox>}
       {plan && <Markdown className="mt-2.5">{plan}</Markdown>}
     </RequestCard>
   )

@@ -1,3 +1,4 @@
+import { bidiIsolates } from '@codemirror/language'
 import { closeCompletion, completionKeymap } from '@codemirror/autocomplete'
 import { EditorView, keymap } from '@codemirror/view'
 import { cn } from '@lumet/ui/lib/cn'
@@ -25,6 +26,9 @@ const TAB_LEAVES_MS = 2000
 /** As high as the box, so that a click anywhere in it sets the cursor. */
 const FILLING = EditorView.theme({ '.cm-content': { minHeight: '108px' } })
 
+/** Also where they are Arabic or Hebrew. */
+const VALUES_IN_ORDER = bidiIsolates()
+
 export function SqlCodeEditor({ onExecute, schema, errorPlace, className, ...props }: SqlCodeEditorProps) {
   const sql = useMemo(() => sqlWith(schema), [schema])
   const language = useMemo(
@@ -38,7 +42,12 @@ export function SqlCodeEditor({ onExecute, schema, errorPlace, className, ...pro
       stable.onExecute?.()
       return !!stable.onExecute
     }
-    return [keymap.of([{ key: 'Mod-Enter', run }, ...completionKeymap]), sqlCompletion, FILLING]
+    return [
+      keymap.of([{ key: 'Mod-Enter', run }, ...completionKeymap]),
+      sqlCompletion,
+      FILLING,
+      VALUES_IN_ORDER,
+    ]
   }, [stable])
   return (
     <CodeEditor
