@@ -4,6 +4,7 @@ import { existsSync } from 'node:fs'
 import { basename, dirname } from 'node:path'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import type { SessionSearchResult } from '@lumet/shared/protocol/session-requests'
+import { endWithApp } from '@lumet/shared/utils/end-with-app'
 import type { PlatformLogger } from '../runtime/platform-services'
 import { buildSearchPattern, extractSnippet, parseRipgrepLine, readMessage } from './search-matches'
 
@@ -74,6 +75,7 @@ export async function searchSessions(
     ],
     { stdio: 'pipe' },
   )
+  endWithApp(child)
   // Other users of the machine can read the arguments of each program.
   child.stdin.on('error', () => {})
   child.stdin.end(buildSearchPattern(query))
