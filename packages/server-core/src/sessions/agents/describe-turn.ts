@@ -109,7 +109,7 @@ function describeNewFolder(managed: ManagedSession): string[] {
 const describeMessenger = ({ turnMessageId }: ManagedSession): string[] =>
   isFromMessenger(turnMessageId)
     ? [
-        'The user writes from a messenger, which shows your answer as plain text: there, write lists in place of tables and charts. They could not answer `ask_user_question`, and the work would stand still: ask in your answer.',
+        'The user writes from a messenger, which shows your answer as plain text and opens no files: write lists in place of tables, charts and links to files. They could not answer `ask_user_question`, and the work would stand still: ask in your answer.',
       ]
     : []
 
