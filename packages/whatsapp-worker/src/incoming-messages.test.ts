@@ -50,7 +50,7 @@ test('an answer to an earlier message tells which one', () => {
   expect(read({ imageMessage: {} })?.referencedText).toMatch('a picture')
 })
 
-test('a caption counts as text, also in a message that vanishes, and what is not brought along is named', () => {
+test('a caption counts as text, also in a message that vanishes, and an edit and what is not brought along are named', () => {
   const read = (message: WAMessage['message']) =>
     readIncoming({ key: { id: 'm', remoteJid: ANN }, message }, OWN, true)?.text
   const notice = "(Sent with a picture, which can't be read from WhatsApp.)"
@@ -61,5 +61,10 @@ test('a caption counts as text, also in a message that vanishes, and what is not
   expect(read({ imageMessage: { caption: '/new Sales' } })).toBe('/new Sales')
   // The other pictures of an album.
   expect(read({ associatedChildMessage: { message: { imageMessage: {} } } })).toBeUndefined()
+  const edit = (conversation: string) => ({ protocolMessage: { editedMessage: { conversation } } })
+  expect(read({ editedMessage: { message: edit('plus three') } })).toMatch(
+    /^\(Changes an earlier.*\n\nplus three$/,
+  )
+  expect(read(edit('/unbind'))).toMatch(/^\(Changes/)
   expect(read({ reactionMessage: { text: '👍' } })).toBeUndefined()
 })

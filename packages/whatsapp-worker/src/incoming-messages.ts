@@ -66,7 +66,10 @@ export function readIncoming(
   const isSelfChat = ownNames.some((jid) => areJidsSameUser(jid, remoteJid))
   // What the user writes to others is none of the agent's business, and two workspaces must not answer each other.
   if (fromMe && (!selfChatMode || !isSelfChat || isFromApp(id))) return undefined
-  const content = normalizeMessageContent(message)
+  const arrived = normalizeMessageContent(message)
+  // The agent would go on with "plus two" where the chat now says "plus three".
+  const edited = normalizeMessageContent(arrived?.protocolMessage?.editedMessage ?? undefined)
+  const content = edited ?? arrived
   const { written, file, text } = read(content)
   // The pictures of an album come one by one, and would each get an answer.
   const isOfAlbum = message?.associatedChildMessage ?? message?.messageContextInfo?.messageAssociation
@@ -75,6 +78,7 @@ export function readIncoming(
   const answered = written?.startsWith('/') ? undefined : context?.quotedMessage
   const { text: referencedText } = read(normalizeMessageContent(answered))
   const otherName = isSelfChat ? ownNames.find((jid) => !areJidsSameUser(jid, remoteJid)) : key.remoteJidAlt
+  const said = edited ? `(Changes an earlier message, which now says:)\n\n${text}` : text
   return {
     type: 'incoming',
     channelId: remoteJid,
@@ -83,7 +87,7 @@ export function readIncoming(
     senderId: remoteJid,
     senderName: pushName ?? '',
     // "I am ill tomorrow" is not said by whoever forwards it, nor is a command.
-    text: context?.isForwarded ? `Forwarded, written by somebody else:\n\n${text}` : text,
+    text: context?.isForwarded ? `Forwarded, written by somebody else:\n\n${said}` : said,
     ...(referencedText && { referencedText }),
     timestamp: Number(messageTimestamp ?? 0) * 1000,
   }
