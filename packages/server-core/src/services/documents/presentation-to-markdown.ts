@@ -5,6 +5,7 @@ import { chartToMarkdown } from './chart-to-markdown'
 import { toMarkdownTable } from './markdown-table'
 import { elementsOf, paragraphsOf } from './drawn-text'
 import { followParts } from './office-parts'
+import { findPlace } from './shape-places'
 
 const PRESENTATION = 'ppt/presentation.xml'
 const TEXT_PARTS =
@@ -39,9 +40,18 @@ export function presentationToMarkdown(bytes: Uint8Array): string {
     .join('\n\n')
 }
 
+/** So many boxes may stand in any order in the file, as where each figure has its name beside or above it. */
+const MANY_BOXES = 3
+const WITH_PLACES = '[Text boxes with their places on the slide: cm from the left, cm from the top]'
+
 function readSlide(slide: Document | undefined): { title: string; blocks: string[] } {
   let title = ''
   const blocks: string[] = []
+  const isBox = (shape: Element) => elementsOf(shape, 'p:ph').length === 0
+  const hasPlaces =
+    elementsOf(slide, 'p:sp').filter((shape) => isBox(shape) && paragraphsOf(shape).some(Boolean)).length >=
+    MANY_BOXES
+  if (hasPlaces) blocks.push(WITH_PLACES)
   for (const frame of elementsOf(slide, '*')) {
     if (frame.tagName === 'a:tbl') blocks.push(readTable(frame))
     if (frame.tagName !== 'p:sp') continue
@@ -49,7 +59,10 @@ function readSlide(slide: Document | undefined): { title: string; blocks: string
     if (FURNITURE.includes(kind)) continue
     const lines = paragraphsOf(frame).filter(Boolean)
     if (!title && /^(ctrTitle|title)$/.test(kind)) title = lines.join(' ')
-    else if (lines.length > 0) blocks.push(lines.join('\n\n'))
+    else if (lines.length > 0) {
+      const place = hasPlaces && isBox(frame) ? findPlace(frame) : undefined
+      blocks.push(lines.join('\n\n') + (place ? ` [${place}]` : ''))
+    }
   }
   return { title, blocks: blocks.filter(Boolean) }
 }
