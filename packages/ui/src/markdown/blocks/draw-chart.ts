@@ -11,6 +11,7 @@ import { heightAbove, PLAIN_RIGHT, widthOfLabels, widthOfSides } from './chart-r
 import { alignStacks, fillAreas } from './chart-stacks'
 import { alongTime, nameDays, nameTimes, timeNames } from './chart-times'
 import { nameYears } from './chart-years'
+import { nameCells } from './heat-cells'
 import { scaleHeat } from './heat-scale'
 import { showLonePoints } from './lone-points'
 import { showLimits } from './marked-limits'
@@ -20,7 +21,8 @@ import { drawTable, nameSlices } from './table-series'
 
 /** Draws until the returned function is called, in the page's look and as large as its element. */
 export function drawChart(element: HTMLElement, given: Part, isDark: boolean): () => void {
-  const option = showLimits(nameAxes(alongTime(nameTimes(drawTable(nameSlices(withSingleAxes(given)))))))
+  const withAxes = nameAxes(alongTime(nameTimes(drawTable(nameSlices(withSingleAxes(given))))))
+  const option = nameCells(showLimits(withAxes))
   const language = languageOf(element)
   // The chart fills up what else a language has.
   const locale = { time: timeNames(language) } as NonNullable<EChartsInitOpts['locale']>
