@@ -12,7 +12,11 @@ test('a change of an attached file is told once, and again after a summary, unti
   writeFileSync(ownPath, 'old')
   const say = (role: string, more = {}) =>
     managed.messages.push({ id: 'm', role, content: '', timestamp: Date.now(), ...more } as Message)
-  const attach = () => say('user', { attachments: [{ ownPath, ownModifiedAt: statSync(ownPath).mtimeMs }] })
+  const attach = () => {
+    const attachments = [{ ownPath, ownModifiedAt: statSync(ownPath).mtimeMs }]
+    // The times of files go some milliseconds behind the clock.
+    say('user', { attachments, timestamp: Date.now() - 100 })
+  }
   attach()
   expect(await findOutdatedCopies(managed)).toEqual([])
   say('assistant')
