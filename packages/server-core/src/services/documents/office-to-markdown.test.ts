@@ -493,3 +493,28 @@ test('a part that is larger than it says takes no more room than that', async ()
   const read = await officeToMarkdown(bytes).catch((error: Error) => error.message)
   expect(read.length).toBeLessThan(2000)
 })
+
+test('a text document has its notes with the numbers that Word shows', async () => {
+  const namespace = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
+  const paragraph = (text: string, more = '') => `<w:p>${more}<w:r><w:t>${text}</w:t></w:r></w:p>`
+  const refer = (text: string, id: number, mark = '') =>
+    `<w:p><w:r><w:t>${text}</w:t></w:r><w:r><w:footnoteReference ${mark} w:id="${id}"/></w:r></w:p>`
+  const notes = ['Thanks', 'See A', 'See B', 'See C'].map(
+    (text, i) =>
+      `<w:footnote w:id="${i + 2}">${paragraph(text)}${i === 1 ? paragraph('and D') : ''}</w:footnote>`,
+  )
+  const convert = (options: string) =>
+    officeToMarkdown(
+      pack({
+        '_rels/.rels': relations([['r1', 'officeDocument', 'word/document.xml']]),
+        'word/_rels/document.xml.rels': relations([['r1', 'footnotes', 'footnotes.xml']]),
+        'word/settings.xml': `<w:settings ${namespace}><w:footnotePr>${options}</w:footnotePr></w:settings>`,
+        'word/footnotes.xml': `<w:footnotes ${namespace}>${notes.join('')}</w:footnotes>`,
+        'word/document.xml': `<w:document ${namespace}><w:body>${refer('Title', 2, 'w:customMarkFollows="1"')}${refer('One', 3)}${refer('Two', 4)}<w:p><w:pPr><w:sectPr><w:cols/></w:sectPr></w:pPr></w:p>${refer('Three', 5)}<w:sectPr><w:cols/></w:sectPr></w:body></w:document>`,
+      }),
+    )
+  expect(await convert('')).toBe(
+    'Title[^*]\n\nOne[^1]\n\nTwo[^2]\n\nThree[^3]\n\n[^*]: Thanks\n[^1]: See A\n\n    and D\n[^2]: See B\n[^3]: See C',
+  )
+  expect(await convert('<w:numRestart w:val="eachSect"/>')).toContain('Three[^1 in section 2]')
+})

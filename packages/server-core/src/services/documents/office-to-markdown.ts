@@ -8,6 +8,7 @@ import { chartToMarkdown } from './chart-to-markdown'
 import { readCompoundParts } from './compound-file'
 import { writeEquations } from './equations'
 import { writeFormChoices } from './form-choices'
+import { numberNotes } from './note-numbers'
 import { presentationToMarkdown } from './presentation-to-markdown'
 import { unwrapText } from './unknown-wrappers'
 import { writePageEdges } from './page-edges'
@@ -51,6 +52,8 @@ export async function officeToMarkdown(bytes: Buffer): Promise<string> {
 async function readPackage(parts: Record<string, Uint8Array>): Promise<string> {
   const names = Object.keys(parts)
   const text = names.find((name) => WORD_TEXT.test(name))
+  const settings = parts['word/settings.xml']
+  const notes = numberNotes(text ? strFromU8(parts[text]!) : '', settings ? strFromU8(settings) : '')
   if (text) parts[text] = strToU8(completeText(parts))
   for (const name of names.filter((name) => NOTES.test(name)))
     parts[name] = strToU8(writeTrackedChanges(strFromU8(parts[name]!)))
@@ -62,7 +65,7 @@ async function readPackage(parts: Record<string, Uint8Array>): Promise<string> {
   if (names.includes('ppt/presentation.xml')) return presentationToMarkdown(packed)
   if (names.some((name) => name.startsWith('xl/'))) return workbookToMarkdown(packed, readTextBoxes(parts))
   if (names.some((name) => name.startsWith('word/')))
-    return [await wordToMarkdown(packed), ...readCharts(parts)].filter(Boolean).join('\n\n')
+    return [await wordToMarkdown(packed, notes), ...readCharts(parts)].filter(Boolean).join('\n\n')
   throw new Error('This is no Office document')
 }
 

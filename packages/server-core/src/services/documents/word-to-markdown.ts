@@ -5,7 +5,11 @@ import TurndownService from 'turndown'
 import { writeInnerTables } from './inner-tables'
 import { fillMergedCells } from './merged-cells'
 
-export async function wordToMarkdown(bytes: Buffer): Promise<string> {
+/** To a note, or back from it. */
+const NOTE_LINK = /^#(foot|end)note-/
+
+/** Notes get the given names, by their ids. */
+export async function wordToMarkdown(bytes: Buffer, notes: ReadonlyMap<string, string>): Promise<string> {
   // Pictures would stand in the text as long rows of Base64.
   const convertImage = mammoth.images.imgElement(() => Promise.resolve({ src: '' }))
   const transformDocument = (document: unknown) =>
@@ -24,6 +28,17 @@ export async function wordToMarkdown(bytes: Buffer): Promise<string> {
   turndown.use([gfm.tables, gfm.strikethrough])
   turndown.addRule('rowsOnce', { filter: keepRows, replacement: (content) => content })
   turndown.addRule('numbered', { filter: isNumbered, replacement: writeNumbered })
+  turndown.addRule('note', {
+    filter: (node) => node.nodeName === 'LI' && notes.has(node.id),
+    replacement: (text, node) => `\n[^${notes.get(node.id)}]: ${text.trim().replace(/\n(?=.)/g, '\n    ')}\n`,
+  })
+  turndown.addRule('noteReference', {
+    filter: (node) => NOTE_LINK.test(node.getAttribute('href') ?? ''),
+    replacement(_, node) {
+      const name = notes.get(node.getAttribute('href')!.slice(1))
+      return name ? `[^${name}]` : ''
+    },
+  })
   turndown.remove('img')
   turndown.addRule('raised', { filter: 'sup', replacement: writeRaised })
   turndown.addRule('box', {
