@@ -120,14 +120,18 @@ function TitleTrailing({ session, matchCount, isSelected }: SessionItemProps) {
   const { t } = useTranslation()
   if (matchCount > 0) {
     return (
-      <span
-        aria-label={t('session.matchesFound', { count: matchCount })}
-        className={cn(
-          'rounded-sm px-1.5 py-px text-2xs font-medium text-foreground',
-          isSelected ? 'bg-yellow-400/60' : 'bg-yellow-400/30',
-        )}
-      >
-        {matchCount}
+      <span className="flex items-center gap-1.5">
+        {/* An automation's chats of a year differ in nothing else. */}
+        {session.lastMessageAt && <RelativeTime time={session.lastMessageAt} />}
+        <span
+          aria-label={t('session.matchesFound', { count: matchCount })}
+          className={cn(
+            'rounded-sm px-1.5 py-px text-2xs font-medium text-foreground',
+            isSelected ? 'bg-yellow-400/60' : 'bg-yellow-400/30',
+          )}
+        >
+          {matchCount}
+        </span>
       </span>
     )
   }
