@@ -1,4 +1,5 @@
 import type { SessionEvent } from '@lumet/shared/protocol/session-events'
+import type { Message } from '@lumet/shared/sessions/message-types'
 import type { StoredBinding } from '../bindings/binding-store'
 import { idStartOf, type MessagingAdapter } from '../messaging-adapter'
 import type { PlanTokens } from '../plans/plan-tokens'
@@ -84,7 +85,7 @@ export class Renderer {
           event.message ? endRun(chat, true) : Promise.resolve(),
           ...(event.withdrawn ?? [])
             .filter(({ id }) => id.startsWith(idStartOf(binding)))
-            .map(({ content }) => outbox.add(() => sendText(chat, describeUnread(content)))),
+            .map((message) => outbox.add(() => sendText(chat, describeUnread(message)))),
         )
       case 'session_deleted':
         return endRun(chat, true)
@@ -148,8 +149,10 @@ export class Renderer {
   }
 }
 
-const describeUnread = (question: string): string =>
-  `⚠️ The agent was stopped before it read this. Send it again if it still counts:\n\n${question}`
+function describeUnread({ content, attachments = [] }: Message): string {
+  const lines = [content, ...attachments.map(({ name }) => `📎 ${name}`)].filter(Boolean)
+  return `⚠️ The agent was stopped before it read this. Send it again if it still counts:\n\n${lines.join('\n')}`
+}
 
 async function all(...sent: Promise<void>[]): Promise<void> {
   await Promise.all(sent)
