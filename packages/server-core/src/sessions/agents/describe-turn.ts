@@ -143,7 +143,7 @@ export function describeTurn(managed: ManagedSession): string {
       lines.push('Where your instructions name a database or its models, these count in their place.')
     if (change)
       lines.push(
-        `The data source was changed or replaced ${change}. Figures up to then may come from another database: ask this one anew rather than reuse them, and say so where you compare with them.`,
+        `The data source was changed or replaced ${change}. Figures up to then may come from another database: ask this one anew rather than reuse them, and say so where you compare with them. Name the data source in your answer: whoever writes now, maybe from a phone, may not know of the change.`,
       )
   } catch (error) {
     // Also without the data source's name, the agent can answer.
