@@ -34,6 +34,7 @@ const sessions = {
   cancelProcessing: vi.fn<MessagingSessions['cancelProcessing']>(),
   listOpenRequests: vi.fn<MessagingSessions['listOpenRequests']>(() => []),
   answerPermission: vi.fn<MessagingSessions['answerPermission']>(),
+  isPlanning: vi.fn(() => false),
   isPlanOpen: vi.fn(async () => true),
   acceptPlan: vi.fn<MessagingSessions['acceptPlan']>(),
   setPendingPlanExecution: vi.fn<MessagingSessions['setPendingPlanExecution']>(),
@@ -720,6 +721,13 @@ test('a plan whose whole text does not arrive is accepted in the app only', asyn
   telegram.press('✅ Accept plan')
   await expect.poll(() => texts().at(-1)).toMatch(/^⚠️ This plan has expired/)
   expect(sessions.acceptPlan).not.toHaveBeenCalled()
+})
+
+test('a plan says what else its acceptance allows', async () => {
+  bind()
+  sessions.isPlanning.mockReturnValueOnce(true)
+  tell({ type: 'plan_submitted', message: { planPath: '/p.md', content: 'Step' } } as SessionEventBody)
+  await expect.poll(() => texts().at(-1)).toMatch(/Step\n\n⚠️ .* without asking\.$/)
 })
 
 test('a plan is accepted once, and only from the chat that was shown it', async () => {

@@ -83,7 +83,7 @@ export class MessagingGateway {
     const planTokens = new PlanTokens()
     const findAdapter = (platform: MessagingPlatform) => this.adapters.get(platform)
     this.planButtons = new PlanButtons(sessions, this.bindings, planTokens, findAdapter, storageDir, this.log)
-    this.renderer = new Renderer(planTokens, this.openBubbles, this.unsentAnswers)
+    this.renderer = new Renderer(planTokens, this.openBubbles, this.unsentAnswers, sessions)
   }
 
   /** Takes the place of the platform's present adapter, which is destroyed. */

@@ -36,6 +36,8 @@ export interface MessagingSessions {
   listOpenRequests(sessionId: string): PermissionRequest[]
   /** False when nothing that a chat may answer waits under that id in this session. */
   answerPermission(sessionId: string, requestId: string, isAllowed: boolean): boolean
+  /** In Plan mode. An agent whose plan is accepted then does everything without asking. */
+  isPlanning(sessionId: string): boolean
   /** False once anybody has answered the plan, approved it or asked for another one. */
   isPlanOpen(sessionId: string, planId: string): Promise<boolean>
   /** Completes as soon as the session has the approval. */

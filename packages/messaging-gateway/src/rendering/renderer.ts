@@ -2,6 +2,7 @@ import type { SessionEvent } from '@lumet/shared/protocol/session-events'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { StoredBinding } from '../bindings/binding-store'
 import { idStartOf, type MessagingAdapter } from '../messaging-adapter'
+import type { MessagingSessions } from '../messaging-sessions'
 import type { PlanTokens } from '../plans/plan-tokens'
 import { createChatState, type Chat, type ChatState } from './chat-state'
 import { INTERRUPTED_LABEL, type OpenBubbles } from './open-bubbles'
@@ -26,6 +27,7 @@ export class Renderer {
     private readonly planTokens: PlanTokens,
     private readonly openBubbles?: OpenBubbles,
     private readonly unsentAnswers?: UnsentAnswers,
+    private readonly sessions?: Pick<MessagingSessions, 'isPlanning'>,
   ) {}
 
   /** Completes when the chat has what came of the event, or fails when the chat refused it. */
@@ -52,7 +54,10 @@ export class Renderer {
           finishLiveMessage(chat),
           // Where the plan's question waited, the answer to the one before is still to be sent.
           chat.state.answer ? sendAnswer(chat) : removeStatus(chat),
-          outbox.add(() => showPlan(chat, event.message, this.planTokens)),
+          outbox.add(() => {
+            const freesAgent = this.sessions?.isPlanning(event.sessionId)
+            return showPlan(chat, event.message, this.planTokens, freesAgent)
+          }),
         )
       case 'auth_request': {
         const text = `🔑 ${event.message.content}\nSign in with the desktop app to continue.`

@@ -57,6 +57,7 @@ export async function showPlan(
   chat: Chat,
   { id = '', planPath = '', content = '' }: EventOf<'plan_submitted'>['message'],
   tokens: PlanTokens,
+  freesAgent = false,
 ): Promise<void> {
   const { adapter, binding } = chat
   const { channelId } = binding
@@ -66,8 +67,9 @@ export async function showPlan(
   const isLong = content.length > PLAN_INLINE_LIMIT
   const token = tokens.issue(binding.id, id, planPath)
   try {
-    const text = `📝 *Plan ready for review*\n\n${isLong ? previewPlan(content) : content || NO_CONTENT}`
-    const { messageId } = await adapter.sendButtons(channelId, text, [
+    const plan = isLong ? previewPlan(content) : content || NO_CONTENT
+    const text = ['📝 *Plan ready for review*', plan, ...(freesAgent ? [FREES_AGENT] : [])]
+    const { messageId } = await adapter.sendButtons(channelId, text.join('\n\n'), [
       { id: `plan:accept:${token}`, label: '✅ Accept plan' },
       { id: `plan:compact:${token}`, label: '♻️ Accept & compact' },
     ])
@@ -87,6 +89,8 @@ export async function withdrawPlan({ adapter, binding }: Chat, tokens: PlanToken
   const messageId = tokens.withdraw(binding.id)
   if (messageId !== undefined) await adapter.clearButtons?.(binding.channelId, messageId)
 }
+
+const FREES_AGENT = '⚠️ Once you accept it, the agent does everything without asking.'
 
 const NO_CONTENT = 'Open the desktop app to see the plan, or use the buttons below to accept.'
 

@@ -51,6 +51,7 @@ export function createChatSessions(context: SessionContext, platform: PlatformSe
         managed.ownPermissionMode ??= managed.permissionMode
       return operations.respondToPermission(sessionId, requestId, isAllowed, false)
     },
+    isPlanning: (sessionId) => sessions.get(sessionId)?.permissionMode === 'safe',
     isPlanOpen: (sessionId, planId) => operations.isPlanOpen(sessionId, planId),
     acceptPlan: (sessionId) => operations.acceptPlan(sessionId),
     setPendingPlanExecution: (sessionId, planPath, planId) =>
