@@ -11,6 +11,7 @@ import { followHands } from '@/lib/focus/go-on'
 import { followLostFocus } from '@/lib/focus/lost-focus'
 import { reportLanguage } from '@/lib/report-language'
 import { reportConsoleErrors } from '@/lib/logging/error-reporter'
+import { renewStorage } from '@/lib/storage/renew-storage'
 import { CrashBoundary } from './CrashBoundary'
 import { Page } from './Page'
 
@@ -21,6 +22,7 @@ document.title = BRAND.appName
 reportConsoleErrors()
 followLostFocus()
 followHands()
+renewStorage()
 
 const root = document.getElementById('root')
 if (root) {

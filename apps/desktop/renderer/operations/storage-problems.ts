@@ -1,6 +1,7 @@
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { StorageProblem } from '@lumet/shared/utils/storage-problems'
 import { toast } from 'sonner'
+import { renewStorageOften } from '@/lib/storage/renew-storage'
 import type { Root } from './root'
 
 /** Tells of a full disk, of files that had to be set aside and of missed automations, until the notice is closed. Gives back its undo. */
@@ -15,6 +16,7 @@ export function followStorageProblems({ api }: Root): () => void {
 
 function show(problem: StorageProblem): void {
   if (problem.kind === 'full') {
+    renewStorageOften()
     const key = problem.isReadOnly ? 'toast.diskReadOnly' : 'toast.diskFull'
     const description = i18n.t(`${key}Desc`)
     toast.error(i18n.t(key), { id: 'disk-full', duration: Infinity, description })

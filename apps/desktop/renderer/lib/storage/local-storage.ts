@@ -22,6 +22,7 @@ export const KEYS = {
   windowDrafts: 'window-drafts',
   sqlText: 'sql-text',
   yamlEdits: 'yaml-edits',
+  renewal: 'renewal',
 
   // Reserved, so that no other key takes their texts.
   draftWriter: 'draft-writer',
