@@ -86,13 +86,16 @@ function findShownPictures(records: EngineRecord[]): EngineRecord[] {
     .slice(-MAX_SHOWN_RESULTS_WITH_PICTURES)
 }
 
-function userMessage(record: EngineRecord, context: string, skills: LoadedSkill[]): ChatMessage {
-  const text = textOfRecord(record)
-  const instructions = findMentionedSkills(text, skills).map(
+/** The instructions of the skills that the text calls. */
+const tellSkills = (text: string, skills: LoadedSkill[]): string[] =>
+  findMentionedSkills(text, skills).map(
     (skill) =>
       `<skill name="${skill.slug}" folder="${skill.path}">\n${shortenFile(skill.content.trim(), join(skill.path, 'SKILL.md'))}\n</skill>`,
   )
-  const fullText = [text, ...instructions, context].filter(Boolean).join('\n\n')
+
+function userMessage(record: EngineRecord, context: string, skills: LoadedSkill[]): ChatMessage {
+  const text = textOfRecord(record)
+  const fullText = [text, ...tellSkills(text, skills), context].filter(Boolean).join('\n\n')
   const images = imagesOf(record)
   if (images.length === 0) return { role: 'user', content: fullText }
   return {
@@ -166,6 +169,7 @@ const tellWhereAllStands = (sessionId: string): string =>
 /** The summary of what was said before the last compaction, if there was one, and the records that it leaves to tell. */
 function beginWithSummary(
   records: EngineRecord[],
+  skills: LoadedSkill[],
   showUser: (record: EngineRecord) => ChatMessage,
 ): { messages: ChatMessage[]; recent: EngineRecord[] } {
   const start = records.findLastIndex((record) => record.subtype === 'compaction')
@@ -179,7 +183,17 @@ function beginWithSummary(
   const asked = task.filter(({ type }) => type === 'user').map(showUser)
   const wish = asked.length > 0 ? '; go on with your work on what is said above' : ''
   const title = `${SUMMARY_TITLE}${tellWhereAllStands(sessionId)}${wish}`
-  const content = `${title}:\n\n${summary}${listOpenSteps(records.slice(0, start))}`
+  const summedUp = records.slice(
+    0,
+    [worked, kept, start].find((place) => place >= 0),
+  )
+  const said = summedUp.filter(({ type }) => type === 'user').map(textOfRecord)
+  // No summary tells their instructions, by which the next answer has to go as well.
+  const called = tellSkills(said.join('\n'), skills)
+  const content = [
+    `${title}:\n\n${summary}${listOpenSteps(records.slice(0, start))}`,
+    ...(called.length > 0 ? ['The skills that the user called in it:', ...called] : []),
+  ].join('\n\n')
   return {
     messages: [...asked, { role: 'user', content }],
     recent: records.slice(kept < 0 ? start + 1 : kept),
@@ -190,7 +204,7 @@ function beginWithSummary(
 export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: ChatExtras): ChatMessage[] {
   const contextOf = readContexts(records, isBrief)
   const showUser = (record: EngineRecord) => userMessage(record, contextOf(record.uuid), skills)
-  const { messages, recent } = beginWithSummary(records, showUser)
+  const { messages, recent } = beginWithSummary(records, skills, showUser)
   const openCalls = new Set<string>()
   /** What has to wait for the results of all calls that stand together. */
   let held: ChatMessage[] = []
