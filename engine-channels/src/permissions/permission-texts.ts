@@ -1,6 +1,7 @@
 import { cutText } from '@lumet/core/cut-text'
 import { isRecord } from '@lumet/core/is-record'
 import { formatToolInput } from '@lumet/shared/dadud/permission-request'
+import { keepWordsInOrder } from '@lumet/core/command-words'
 import { showHidden } from '@lumet/core/show-hidden'
 import type { PermissionOption, PermissionRequestEvent, PermissionResponse } from '../bridge/channel-bridge'
 import { sanitizeQuotedText } from '../text/sanitize-text'
@@ -42,7 +43,8 @@ function describeCall(request: Request): string[] {
           ? givenTitle
           : ''
   if (!subject) return ['Command:', title]
-  const code = showHidden(subject).replaceAll('``', '`\u200B`')
+  const shown = showHidden(subject)
+  const code = (subject === command ? keepWordsInOrder(shown) : shown).replaceAll('``', '`\u200B`')
   return [
     ...(title === subject ? [] : [title, '']),
     ...(typeof directory === 'string'

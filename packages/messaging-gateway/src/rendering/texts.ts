@@ -1,6 +1,7 @@
 import { cutText, wholeCharacters } from '@lumet/core/cut-text'
 import { findWideMarkEnd } from '@lumet/core/find-wide-mark-end'
 import { isRecord } from '@lumet/core/is-record'
+import { keepWordsInOrder } from '@lumet/core/command-words'
 import { showHidden } from '@lumet/core/show-hidden'
 import { formatToolInput, type PermissionRequest } from '@lumet/shared/dadud/permission-request'
 
@@ -53,14 +54,16 @@ export function extractErrorMessage(error: unknown): string {
 export function formatPermissionText(request: PermissionRequest): string {
   const { toolName, command, directory, description, replacesFile, change, toolInput = change } = request
   const lines = [
-    '⚡ Permission required',
-    `Tool: ${toolName}`,
-    ...(command ? [`Command: ${command}`] : []),
     ...(directory ? [`Folder: ${directory}`] : []),
     ...(description && description !== command ? [description] : []),
     ...(replacesFile ? ['The file exists already and will be replaced.'] : []),
     // Nobody should agree to a query, or to a file's new content, that they can't see.
     ...(toolInput ? [formatToolInput(toolInput)] : []),
   ]
-  return showHidden(lines.join('\n'))
+  return [
+    '⚡ Permission required',
+    `Tool: ${showHidden(toolName)}`,
+    ...(command ? [`Command: ${keepWordsInOrder(showHidden(command))}`] : []),
+    ...lines.map(showHidden),
+  ].join('\n')
 }

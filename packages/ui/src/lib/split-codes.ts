@@ -1,5 +1,4 @@
-/** Whether a part of the text runs from right to left. */
-export const hasRightToLeft = (text: string): boolean => /[\u0590-\u08FF]/.test(text)
+import { hasRightToLeft } from '@lumet/core/command-words'
 
 const SIGN = String.raw`[^\s\u0590-\u08FF]`
 const LETTER = String.raw`(?![\u0590-\u08FF])[\p{L}\d]`

@@ -1,5 +1,6 @@
+import { hasRightToLeft } from '@lumet/core/command-words'
 import type { Root, RootContent } from 'mdast'
-import { hasRightToLeft, splitCodes } from '../lib/split-codes'
+import { splitCodes } from '../lib/split-codes'
 
 /** Codes and phone numbers read as they are, also in Arabic and Hebrew. */
 export function remarkCodesInOrder() {

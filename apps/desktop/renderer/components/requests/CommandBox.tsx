@@ -1,6 +1,6 @@
+import { hasRightToLeft, splitCommand } from '@lumet/core/command-words'
 import { showHidden } from '@lumet/core/show-hidden'
 import { CodesInOrder } from '@lumet/ui/lib/CodesInOrder'
-import { hasRightToLeft } from '@lumet/ui/lib/split-codes'
 import { Fragment } from 'react'
 
 export interface CommandBoxProps {
@@ -21,7 +21,7 @@ export function CommandBox({ children, isFile = false }: CommandBoxProps) {
 
 /** With two Arabic or Hebrew names, "copy A to B" would read as "copy B to A". */
 const keepWordsInOrder = (text: string) =>
-  text.split(/("[^"\n]*"|'[^'\n]*'|(?:\\.|[^\s"'\\])+)/).map((part, i) =>
+  splitCommand(text).map((part, i) =>
     i % 2 ? (
       <bdi key={i}>
         <CodesInOrder>{part}</CodesInOrder>
