@@ -85,7 +85,7 @@ function describeCrossing(managed: ManagedSession): string[] {
   const hasWaited = hasTurnWaited || countMinutesWaited(managed) > 0
   const own = findOwnMessage(messages)
   const last = messages.slice(0, own).findLast(({ role }) => role === 'user' || role === 'assistant')
-  return hasWaited && last?.role === 'assistant' && writtenAt < last.timestamp
+  return hasWaited && last?.role === 'assistant' && !last.isIntermediate && writtenAt < last.timestamp
     ? [
         "The user wrote this message before your last answer was there, so it replies to nothing that you ask or offer in that. If you can't tell what it means without that, ask.",
       ]
