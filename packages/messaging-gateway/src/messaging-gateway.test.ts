@@ -659,6 +659,8 @@ test('a chat hears which question an answer is to when others ask in its session
   tell({ type: 'complete' })
   const message = { id: 'telegram-7-2', role: 'user', content: 'And at 15?', timestamp: 0 } as const
   tell({ type: 'message_content_updated', message, truncateAfterMessageId: message.id })
+  const request = { requestId: 'r', toolName: 'Bash', command: 'ls', description: 'ls' } as PermissionRequest
+  tell({ type: 'permission_request', request })
   say('5')
   tell({ type: 'complete' })
   await expect
@@ -667,6 +669,7 @@ test('a chat hears which question an answer is to when others ask in its session
       'Answer to "How many vegans at table 14?":\n\n1\n\nAnd no more.',
       '2',
       'Answer to "And at 13?" and "And vegans there?" and "Cancellations":\n\n3 and 4',
+      '⚡ Permission required\nTool: Bash\nCommand: ls\nFor "And at 15?"',
       'Answer to "And at 15?":\n\n5',
     ])
 })

@@ -46,13 +46,20 @@ export class TurnQuestions {
     }
   }
 
-  /** Gives an answer as the chat gets it: with the questions, if others have asked any of them. */
+  /** Gives an answer or a request as the chat gets it: with the questions, if others have asked any of them. */
   name(event: SessionEvent, binding: StoredBinding): SessionEvent {
-    if (event.type !== 'text_complete' || event.isIntermediate || !event.text.trim()) return event
     const questions = this.open.get(event.sessionId) ?? []
     if (questions.every(({ id }) => id.startsWith(idStartOf(binding)))) return event
-    const quoted = questions.map((question) => `"${cutText(describe(question), MAX_SHOWN_QUESTION)}"`)
-    return { ...event, text: `Answer to ${quoted.join(' and ')}:\n\n${event.text}` }
+    const quoted = questions
+      .map((question) => `"${cutText(describe(question), MAX_SHOWN_QUESTION)}"`)
+      .join(' and ')
+    if (event.type === 'permission_request') {
+      const { command, description } = event.request
+      const lines = [...(description === command ? [] : [description]), `For ${quoted}`]
+      return { ...event, request: { ...event.request, description: lines.join('\n') } }
+    }
+    if (event.type !== 'text_complete' || event.isIntermediate || !event.text.trim()) return event
+    return { ...event, text: `Answer to ${quoted}:\n\n${event.text}` }
   }
 }
 
