@@ -1,6 +1,9 @@
 import type { PermissionRequest } from '@lumet/shared/dadud/permission-request'
 import type { ToolDisplayMeta } from '@lumet/shared/sessions/message-types'
 import { SESSION_TOOL_PREFIX } from '@lumet/shared/dadud/session-tools'
+import { followLinks } from '@lumet/shared/utils/path-containment'
+import { expandPath } from '@lumet/shared/utils/paths'
+import { parseCommands } from '@lumet/session-tools-core/browser/parse-command'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
 import type { AgentEvent } from '../turns/translate-agent-events'
@@ -53,7 +56,16 @@ export function showBrowserControl(
   browserPanes.setDadudControl(managed.id, { displayName: name, ...(intent !== toolName && { intent }) })
 }
 
-/** Who is asked whether a site may have a file wants to know which. A reference such as "@e5" says nothing of it. */
+/** The files that an upload names by a link, which a folder from elsewhere may bring along. */
+function describeLinks(command: unknown): string {
+  const files = parseCommands(command as string | string[])
+    .filter(({ verb }) => verb === 'upload')
+    .flatMap(({ args: [, ...paths] }) => paths.map((path) => expandPath(path)))
+  const links = files.filter((path) => followLinks(path) !== path)
+  return links.map((path) => `${path} → ${followLinks(path)}`).join('\n')
+}
+
+/** Who is asked whether a site may have a file wants to know which of both. A reference such as "@e5" says nothing of it. */
 export function nameUploadSite(
   { browserPanes }: Pick<SessionContext, 'browserPanes'>,
   managed: ManagedSession,
@@ -70,8 +82,15 @@ export function nameUploadSite(
   const refs = JSON.stringify(toolInput?.command).match(/@?\be\d+\b/g) ?? []
   const isInPage = isOfThisPage && page && !refs.some((ref) => browserPanes.isOfOtherSite(page.id, ref))
   const { protocol, host } = (isInPage && URL.parse(page.url)) || {}
+  const links = describeLinks(toolInput?.command)
   // Without what else the agent gave, such as a site of its own choice.
-  return { toolInput: { ...(host && { site: `${protocol}//${host}` }), command: toolInput?.command } }
+  return {
+    toolInput: {
+      ...(host && { site: `${protocol}//${host}` }),
+      command: toolInput?.command,
+      ...(links && { links }),
+    },
+  }
 }
 
 /** The user takes over: the session's browsers stay open and are nobody's. */
