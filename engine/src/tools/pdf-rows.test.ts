@@ -24,6 +24,8 @@ test('figures stand in the row and column where one sees them, in whatever order
   expect(
     layOut([print(0, 60, 'Nails'), print(145, 57, '8'), print(0, 48, 'Glue'), print(145, 45, '9')]),
   ).toBe('Nails    8\nGlue     9')
+  const word = (start: number, str: string) => ({ str, transform: [8, 0, 0, 10, start, 0], width: 8 })
+  expect(layOut([word(0, '12'), word(14, '345'), word(40, '6')])).toBe('12 345    6')
 })
 
 test('running text in columns is read one column after another', () => {

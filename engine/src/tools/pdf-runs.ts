@@ -50,12 +50,14 @@ export function toRuns(pieces: Piece[]): Run[] {
   let [beforeRaised, raised] = ['', '']
   for (const piece of withoutSecondPrints(pieces)) {
     const { str, transform, width } = piece
-    const [, , lean = 0, height = 0, start = 0, floor = 0] = transform
+    const [across = 0, up = 0, lean = 0, height = 0, start = 0, floor = 0] = transform
     const size = Math.hypot(lean, height)
     if (str.trim()) {
       const end = start + (isLevel(piece) ? width : size)
       const gap = run ? Math.max(start - run.end, run.start - end) / Math.max(size, run.size) : Infinity
-      const areFigures = /\d$/.test(run?.text ?? '') && /^[-−+]?\d/.test(str)
+      // Text over a scan is stretched word by word, and seems to end before its letters do.
+      const isStretched = Math.abs(Math.hypot(across, up) - size) > size / 100
+      const areFigures = !isStretched && /\d$/.test(run?.text ?? '') && /^[-−+]?\d/.test(str)
       const isBeside = Math.abs(gap) < (areFigures ? FIGURE_GAP : WIDE_GAP) && isLevel(piece)
       if (run?.isLevel && isBeside && Math.abs(floor - run.floor) < Math.max(size, run.size) / 2) {
         // Two figures would read as one.
