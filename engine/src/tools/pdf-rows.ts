@@ -4,7 +4,10 @@ import { FIGURE_GAP, toRuns, type Piece, type Run } from './pdf-runs'
 /** In plots, thousands may stand side by side. */
 const MOST_COMPARED = 100
 
-/** How far one stands below what is nearest to it in a row, in letters. In a scan, whole rows are askew. */
+/** Where a scan lies askew, the next rows begin above the end of this one. */
+const OPEN_ROWS = 4
+
+/** How far one stands below what is nearest to it in a row, in letters. */
 function measureRise(row: Run[], run: Run): number {
   const measureGap = ({ start, end }: Run) => Math.max(start - run.end, run.start - end)
   const nearest = row
@@ -19,7 +22,7 @@ function toRows(runs: Run[]): Run[][] {
   const rows: Run[][] = []
   for (const run of runs.toSorted((one, other) => other.floor - one.floor)) {
     const [beside] = rows
-      .slice(-4)
+      .slice(-OPEN_ROWS)
       .map((row) => ({ row, rise: measureRise(row, run) }))
       .toSorted((one, other) => one.rise - other.rise)
     if (beside && beside.rise < 0.5) beside.row.push(run)
