@@ -157,15 +157,15 @@ it.each([
   })
 })
 
-it('tells the milliseconds of a fast measurement only', () => {
-  const pointerOf = (...moments: string[]) => {
-    const series = { data: moments.map((moment) => [moment, 13]) }
-    return (nameDays({ type: 'time' }, { series, useUTC: true }, 'en') as { axisPointer: object }).axisPointer
+it.each([
+  [['2026-11-01T05:59:17.777Z', '2026-11-01T05:59:17.778Z'], '2026-11-01 05:59:17.777'],
+  [['2026-11-01T05:59:17.777Z', '2026-11-01T06:00:17.802Z'], '2026-11-01 05:59:17'],
+  // However long the row is.
+  [['2026-01-01T00:15:00.000Z', '2026-01-01T00:30:00.000Z', '2026-12-31T00:00:00.000Z'], '2026-01-01 00:15'],
+])('tells of the first of %j no more and no less than its time', (moments, told) => {
+  const series = { data: moments.map((moment) => [moment, 13]) }
+  const { axisPointer } = nameDays({ type: 'time' }, { series, useUTC: true }, 'en') as {
+    axisPointer: { label: { formatter: (point: object) => string } }
   }
-  const { label } = pointerOf('2026-11-01T05:59:17.777Z', '2026-11-01T05:59:17.778Z') as {
-    label: { formatter: (point: object) => string }
-  }
-  const value = Date.UTC(2026, 10, 1, 5, 59, 17, 777)
-  expect(label.formatter({ value })).toBe('2026-11-01 05:59:17.777')
-  expect(pointerOf('2026-11-01T05:59:17.777Z', '2026-11-01T06:00:17.802Z')).toEqual({})
+  expect(axisPointer.label.formatter({ value: Date.parse(moments[0]!) })).toBe(told)
 })

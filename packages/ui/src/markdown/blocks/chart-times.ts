@@ -194,14 +194,16 @@ function areApart(days: number[]): boolean {
   return days.every((day, i) => i === 0 || day - days[i - 1]! > least)
 }
 
-/** What is told of a point names no more than its day, month or year either, but all that a fast measurement tells. */
+/**
+ * What is told of a point names no more than its day, month or year either. Where others have a time, so has it: left to
+ * itself, the chart would tell only the day of a quarter of an hour in a long row, as if its value were the day's.
+ */
 function pointAt(step: number, moments: Date[], isUTC: boolean): Part {
   const apart = moments.map((moment, i) => Math.abs(+moment - +moments[Math.max(0, i - 1)]!))
-  const hasParts = step === 0 && apart.some((ms) => ms > 0 && ms < 1000)
-  // Without any, the chart can't be drawn.
-  if (step === 0 && !hasParts) return {}
+  const hasParts = apart.some((ms) => ms > 0 && ms < 1000)
+  const seconds = hasParts ? ':{ss}.{SSS}' : moments.some((moment) => moment.getSeconds()) ? ':{ss}' : ''
   const day = step < 28 * DAY_MS ? '{yyyy}-{MM}-{dd}' : step < 365 * DAY_MS ? '{yyyy}-{MM}' : '{yyyy}'
-  const form = hasParts ? `${day} {HH}:{mm}:{ss}.{SSS}` : day
+  const form = step === 0 ? `${day} {HH}:{mm}${seconds}` : day
   return { label: { formatter: ({ value }: { value: number }) => time.format(value, form, isUTC) } }
 }
 
