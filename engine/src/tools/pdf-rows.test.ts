@@ -28,6 +28,13 @@ test('figures stand in the row and column where one sees them, in whatever order
   expect(layOut([word(0, '12'), word(14, '345'), word(40, '6')])).toBe('12 345    6')
 })
 
+test('names that stand upright over narrow columns stay above their figures', () => {
+  const stand = (start: number, str: string) => ({ str, transform: [0, 10, -10, 0, start, 97], width: 35 })
+  const names = [stand(60, 'January'), stand(85, 'February'), stand(110, 'March')]
+  const [head = '', row = ''] = layOut([...names, print(0, 85, 'Kiel'), print(108, 85, '8')]).split('\n')
+  expect(Math.abs(head.indexOf('March') - row.indexOf('8'))).toBeLessThan(2)
+})
+
 test('running text in columns is read one column after another', () => {
   const column = (start: number) =>
     Array.from({ length: 12 }, (_, i) => print(start, 200 - i * 12, `a line of a long text at ${start}`))

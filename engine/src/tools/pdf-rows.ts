@@ -56,11 +56,15 @@ function narrow(lines: string[]): string[] {
 
 function layOutRows(runs: Run[]): string {
   const left = runs.reduce((least, { start }) => Math.min(least, start), Infinity)
-  // With the narrowest letters no text needs more room than it has on the page.
-  const letterWidth = runs
-    .filter((run) => run.isLevel && run.text.length > 3)
-    .reduce((least, { text, start, end }) => Math.min(least, (end - start) / text.length), WIDEST_LETTER)
   const rows = toRows(runs)
+  // Names may stand upright over narrow columns.
+  const measureRoom = (run: Run, next: Run | undefined) =>
+    run.isLevel ? run.end - run.start : (next?.start ?? Infinity) - run.start - 2 * NARROWEST_LETTER
+  // With the narrowest letters no text needs more room than it has on the page.
+  const letterWidth = rows
+    .flatMap((row) => row.map((run, i) => ({ letters: run.text.length, room: measureRoom(run, row[i + 1]) })))
+    .filter(({ letters }) => letters > 3)
+    .reduce((least, { letters, room }) => Math.min(least, room / letters), WIDEST_LETTER)
   const lines = rows.map((row) => {
     let line = ''
     let lastEnd = left
