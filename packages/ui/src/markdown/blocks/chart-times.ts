@@ -50,11 +50,14 @@ const isWithinDay = (moment: Date) => moment.getHours() + moment.getMinutes() + 
 function findClock(places: unknown[]): number | undefined {
   if (!places.every((place) => typeof place === 'string' && WRITTEN.test(place))) return undefined
   const told = (places as string[]).filter((place) => offsetOf(place) !== undefined)
+  if (told.length === 0) return 0
   const offsets = told.map(offsetOf)
   const moments = told.map((place) => new Date(writeMoment(place)))
   const areReaders = moments.every((moment, i) => -moment.getTimezoneOffset() === offsets[i])
+  // Beside moments of a database, those without an offset were turned to the reader's clock by a query.
+  if (areReaders || told.length < places.length) return undefined
   // A database in UTC writes a day of the reader's as 22:00 of the day before.
-  if (told.length > 0 && (areReaders || !moments.some(isWithinDay))) return undefined
+  if (!moments.some(isWithinDay)) return undefined
   return new Set(offsets).size === 1 ? offsets[0] : 0
 }
 
