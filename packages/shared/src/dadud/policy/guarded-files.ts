@@ -5,7 +5,7 @@ import { followLinks, isPathWithinDirectoryForCreation } from '../../utils/path-
 import { isPathInsideOrEqual, normalizePath } from '../../utils/paths'
 
 const WORKSPACE_FILES =
-  /^(config|permissions|automations|sources\/[^/]+\/(config|permissions))\.json(\.last-good)?$|^(sessions\/[^/]+\/session|automations-retry-queue)\.jsonl$/i
+  /^(config|permissions|automations|messaging\/[^/]+|sources\/[^/]+\/(config|permissions))\.json(\.last-good)?$|^(sessions\/[^/]+\/session|automations-retry-queue)\.jsonl$/i
 const OTHER_FILES = /\/(\.git(\/.*)?|\.gitconfig|\.orvan\/settings[^/]*\.json(\.last-good)?)$/i
 
 /** Where an agent works. */
@@ -33,7 +33,10 @@ export function isGuardedFile(path: string, place: AgentPlace): boolean {
   return !isPathWithinDirectoryForCreation(followLinks(path), folder) || saysWhatRuns(path, place)
 }
 
-/** Such a file says what may run unasked, or which programs others start, as those of the app, the engine and git do. */
+/**
+ * Such a file says what may run unasked, which programs others start, or whose chats the agent obeys, as those of the app,
+ * the engine and git do.
+ */
 export function saysWhatRuns(path: string, { workspaceRootPath, workingDirectory }: AgentPlace): boolean {
   const folder = followLinks(workingDirectory)
   const target = followLinks(path)

@@ -426,6 +426,14 @@ test.each([
   ])
 })
 
+test('who edits a workspace freely still asks about what gives rights in it', async () => {
+  place = { ...place, workingDirectory: root }
+  const edit = (path: string) => judge('auto-edit', 'Write', { file_path: join(root, path) })
+  expect(await edit('messages.json')).toBe('allow')
+  for (const path of ['messaging/bindings.json', 'automations.json', 'sessions/s2/session.jsonl'])
+    expect(await edit(path)).toBe('prompt')
+})
+
 test('"always allow" for one file covers each tool that edits files', async () => {
   gate.remember({ toolName: 'Write', input: { file_path: join(project, 'a.md') } })
   expect(await judge('ask', 'Edit', { file_path: join(project, 'b.md') })).toBe('allow')
