@@ -10,6 +10,7 @@ import {
 } from './browser-process'
 import { BrowserWindow, type ScreenSize, type WindowHost, type WindowPage } from './browser-window'
 import type { DebuggerEvent, DebuggerPipe } from './debugger-pipe'
+import { keepPageStorage } from './page-storage-copy'
 import { OPEN_PATH, SEND_BINDING, type PageBoot } from './page/page-protocol'
 import type { Route } from './page-server'
 import type { WindowOptions } from './shell-types'
@@ -72,6 +73,7 @@ export class WindowSet {
   async start(): Promise<void> {
     const opening = this.#expectWindow()
     const command = { ...this.#options, flags: this.#flags(opening) }
+    keepPageStorage(this.#options.profile)
     opening.browser = await startOnlyBrowser(command, (browser) => this.#connect(browser))
     this.#waiting = opening
   }
