@@ -2,6 +2,7 @@ import { ChevronRight } from 'lucide-react'
 import { memo, useLayoutEffect, useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { cn } from '../lib/cn'
+import { CodesInOrder } from '../lib/CodesInOrder'
 import { readTerminalText } from '../lib/terminal-text'
 import { ActivityIcon } from './ActivityIcon'
 import { activityGroupId, buildActivityTree, type ActivityNode } from './activity-tree'
@@ -68,7 +69,9 @@ function ActivityRow({ node, ...shared }: SharedProps & { node: ActivityNode }) 
       >
         <ActivityIcon activity={activity} />
         {title && <span className="max-w-1/2 shrink-0 truncate text-foreground/85">{title}</span>}
-        <span className="min-w-0 truncate">{isThinking ? t('chat.processing.thinking') : detail}</span>
+        <span className="min-w-0 truncate">
+          <CodesInOrder>{(isThinking ? t('chat.processing.thinking') : detail) ?? ''}</CodesInOrder>
+        </span>
         {activity.error && (
           <span className={cn('min-w-0 truncate', !harmlessEnd && 'text-destructive-text')}>
             {harmlessEnd ? t(`turnCard.${harmlessEnd}`) : firstLine(activity.error)}

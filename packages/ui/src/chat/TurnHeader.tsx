@@ -2,6 +2,7 @@ import { ChevronRight } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { Spinner } from '../controls/Spinner'
 import { cn } from '../lib/cn'
+import { CodesInOrder } from '../lib/CodesInOrder'
 import { describeActivity, getHarmlessEnd, type DisplayMode } from './describe-activity'
 import type { ActivityItem, TodoItem } from './turn-types'
 
@@ -56,7 +57,12 @@ export function TurnHeader({
       )}
       {!isExpanded && (title || detail) && (
         <span className="min-w-0 truncate text-faint-foreground">
-          {[title, detail].filter(Boolean).join(' · ')}
+          {title && detail ? `${title} · ` : title}
+          {detail && (
+            <bdi>
+              <CodesInOrder>{detail}</CodesInOrder>
+            </bdi>
+          )}
         </span>
       )}
       <span className="ml-auto flex shrink-0 gap-3 pl-2 text-xs tabular-nums">
