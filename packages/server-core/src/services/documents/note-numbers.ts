@@ -3,7 +3,7 @@ import { writeNumber } from './written-numbers'
 type Kind = 'foot' | 'end'
 
 const REFERENCES_AND_SECTION_ENDS =
-  /<w:(foot|end)noteReference\s([^>]*)>|<w:sectPr(?:\s[^>]*)?>(.*?)<\/w:sectPr>/gs
+  /<w:(foot|end)noteReference\s([^>]*)>|<w:sectPr(?:\s[^>]*)?(?<!\/)>(.*?)<\/w:sectPr>/gs
 
 function readOption(xml: string, kind: Kind, name: string): string | undefined {
   const [options = ''] = new RegExp(`<w:${kind}notePr>.*?</w:${kind}notePr>`, 's').exec(xml) ?? []

@@ -5,9 +5,6 @@ import TurndownService from 'turndown'
 import { writeInnerTables } from './inner-tables'
 import { fillMergedCells } from './merged-cells'
 
-/** To a note, or back from it. */
-const NOTE_LINK = /^#(foot|end)note-/
-
 /** Notes get the given names, by their ids. */
 export async function wordToMarkdown(bytes: Buffer, notes: ReadonlyMap<string, string>): Promise<string> {
   // Pictures would stand in the text as long rows of Base64.
@@ -32,12 +29,12 @@ export async function wordToMarkdown(bytes: Buffer, notes: ReadonlyMap<string, s
     filter: (node) => node.nodeName === 'LI' && notes.has(node.id),
     replacement: (text, node) => `\n[^${notes.get(node.id)}]: ${text.trim().replace(/\n(?=.)/g, '\n    ')}\n`,
   })
+  // To a note, or back from it.
+  const findNote = (node: HTMLElement) =>
+    notes.get((node.getAttribute('href') ?? '').replace(/^#(foot|end)note-(ref-)?/, '$1note-'))
   turndown.addRule('noteReference', {
-    filter: (node) => NOTE_LINK.test(node.getAttribute('href') ?? ''),
-    replacement(_, node) {
-      const name = notes.get(node.getAttribute('href')!.slice(1))
-      return name ? `[^${name}]` : ''
-    },
+    filter: (node) => findNote(node) !== undefined,
+    replacement: (text, node) => (text === '↑' ? '' : `[^${findNote(node)}]`),
   })
   turndown.remove('img')
   turndown.addRule('raised', { filter: 'sup', replacement: writeRaised })
