@@ -178,6 +178,9 @@ export function OntologyGenerateYamlModal({
           {t('ontology.tablesSelected', { total: chosen.length })}
           {knowledge.isGiven && <span lang="zh-CN"> · 业务知识已提供</span>}
         </span>
+        <span className="ml-auto text-right text-xs text-muted-foreground">
+          {t('turnCard.acceptPlanHint')}
+        </span>
         <Button size="sm" disabled={isRunning || chosen.length === 0} onClick={() => void generate()}>
           {isRunning && <Spinner />}
           {isRunning ? t('ontology.generating') : t('ontology.generate', { total: chosen.length })}

@@ -121,6 +121,7 @@ export function DatabaseOntology({ workspaceId, source, database, refresh }: Dat
           icon={Hammer}
           title={t('ontology.buildTitle')}
           description={t('ontology.buildAbout')}
+          hint={t('turnCard.acceptPlanHint')}
           action={t('ontology.step.build')}
           isRunning={building.isWorking}
           isDisabled={isBusy}

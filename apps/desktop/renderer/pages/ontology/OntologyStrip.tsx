@@ -50,9 +50,12 @@ export function OntologyStrip(props: OntologyStripProps) {
         </span>
       )}
       {isIncomplete && !isBuilding && (
-        <Button lang="zh-CN" variant="secondary" size="sm" onClick={onBuildRemaining}>
-          Build 剩余
-        </Button>
+        <>
+          <Button lang="zh-CN" variant="secondary" size="sm" onClick={onBuildRemaining}>
+            Build 剩余
+          </Button>
+          <span className="text-muted-foreground">{t('turnCard.acceptPlanHint')}</span>
+        </>
       )}
       {isBuilding && (
         <span className="flex items-center gap-1.5 text-muted-foreground">

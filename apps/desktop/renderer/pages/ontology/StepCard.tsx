@@ -7,6 +7,8 @@ interface StepCardProps {
   icon: LucideIcon
   title: string
   description: string
+  /** What else the button allows. */
+  hint?: string
   action: string
   /** This very action runs. */
   isRunning: boolean
@@ -17,7 +19,7 @@ interface StepCardProps {
 /** A step that is done with one button. */
 export function StepCard(props: StepCardProps) {
   const { t } = useTranslation()
-  const { icon: Icon, title, description, action, isRunning, isDisabled, onAction } = props
+  const { icon: Icon, title, description, hint, action, isRunning, isDisabled, onAction } = props
   return (
     <section
       tabIndex={-1}
@@ -32,6 +34,7 @@ export function StepCard(props: StepCardProps) {
         <h2 className="text-sm font-semibold">{title}</h2>
         <p className="text-sm text-muted-foreground">{description}</p>
       </div>
+      {hint && <span className="text-right text-xs text-muted-foreground">{hint}</span>}
       <Button disabled={isDisabled} onClick={onAction}>
         {isRunning && <Spinner />}
         {isRunning ? t('ontology.working') : action}
