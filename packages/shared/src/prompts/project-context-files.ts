@@ -1,6 +1,6 @@
 import { decodeText } from '@lumet/core/decode-text'
 import { readRegularFileSync } from '../utils/regular-files'
-import { readdirSync, type Dirent } from 'node:fs'
+import { readdirSync, readFileSync, type Dirent } from 'node:fs'
 import { join } from 'node:path'
 import { debug } from '@lumet/core/scoped-logger'
 import { GUIDE_BEGIN, placeGuideBlock } from '../warehouse/guide-block'
@@ -58,8 +58,21 @@ function saysMoreThanGuide(path: string): boolean {
   }
 }
 
+/** On Linux, where drives are mounted at any place. One whose server is gone would hold up the whole process for ever. */
+function listMountedDrives(): ReadonlySet<string> {
+  try {
+    const lines = readFileSync('/proc/self/mounts', 'utf8').split('\n')
+    const unescape = (path: string) =>
+      path.replace(/\\([0-7]{3})/g, (_, code: string) => String.fromCharCode(parseInt(code, 8)))
+    return new Set(lines.map((line) => unescape(line.split(' ')[1] ?? '')))
+  } catch {
+    return new Set()
+  }
+}
+
 /** Level by level, so that it can end as soon as there are enough. */
 function searchContextFiles(root: string): string[] {
+  const drives = listMountedDrives()
   const found: string[] = []
   let level = ['']
   let searched = 0
@@ -70,7 +83,9 @@ function searchContextFiles(root: string): string[] {
       if (++searched > MAX_SEARCHED_FOLDERS) break
       for (const entry of readFolder(root, folder)) {
         if (entry.isDirectory()) {
-          if (!EXCLUDED_DIRECTORIES.has(entry.name)) nextLevel.push(`${folder}${entry.name}/`)
+          const isSearched =
+            !EXCLUDED_DIRECTORIES.has(entry.name) && !drives.has(join(root, folder, entry.name))
+          if (isSearched) nextLevel.push(`${folder}${entry.name}/`)
         } else if (
           entry.name.toLowerCase() === 'agents.md' &&
           saysMoreThanGuide(join(root, folder, entry.name))
