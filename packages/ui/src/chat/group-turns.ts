@@ -37,7 +37,7 @@ export function groupMessagesByTurn(messages: readonly Message[]): Turn[] {
     }
     if (type === 'user') askedAt = message.timestamp
     if (type) {
-      if (lastTurn && isInterruptionNote(message)) lastTurn.isCut = true
+      if (type === 'system' && lastTurn && isInterruptionNote(message)) lastTurn.isCut = true
       if (!message.isHidden) groups.push(asMessageTurn(type, message))
       continue
     }
