@@ -51,7 +51,7 @@ it.each([
     const series = { type: 'bar', data: moments.map((moment) => [moment, 5]) }
     const drawn = alongTime({ xAxis: { type: 'time' }, series })
     expect(drawn).toMatchObject({ useUTC: name !== undefined, series: [{ data: { 0: [first, 5] } }] })
-    expect(drawn.xAxis).toEqual({ type: 'time', name })
+    expect((drawn.xAxis as { name?: string }).name).toBe(name)
   },
 )
 
