@@ -109,6 +109,14 @@ test('"always" for a command holds in the folder where it was to run', () => {
   expect(new Set(keys).size).toBe(3)
 })
 
+test('"always" for a file of the app leaves it to the app to check what is written', () => {
+  const session = createSession({ cwd: homedir(), mcpServers: [] })
+  const call = [editTool, { ...edit, path: '.lumet-dadud/config.json' }, session] as const
+  session.alwaysAllowed.add(coverageKey(...call))
+  expect(decideApproval(...call, true)).toEqual({ decision: 'ask' })
+  expect(decideApproval(...call, false)).toEqual({ decision: 'allow' })
+})
+
 test('"always" for messages to one session holds for no other', () => {
   const session = createSession({ cwd: homedir(), mcpServers: [] })
   const send = (sessionId: string, message: string) =>

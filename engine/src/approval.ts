@@ -169,7 +169,12 @@ export function decideApproval(
       reason: 'Nothing may be changed in plan mode. Finish the plan and call exit_plan_mode.',
     }
   }
-  if (isCovered) return { decision: mode === 'plan' && isDesktop && isFromServer(tool) ? 'ask' : 'allow' }
+  if (isCovered) {
+    // The app remembers the answer, too, and refuses what would break its files.
+    const isOfApp = tool.kind === 'edit' && target && isJudgedByApp(target, cwd)
+    const isLeftToApp = isDesktop && (isOfApp || (mode === 'plan' && isFromServer(tool)))
+    return { decision: isLeftToApp ? 'ask' : 'allow' }
+  }
   // Such a tool may change something all the same, which nobody means to allow for plan mode.
   const isGuess = mode === 'plan' && tool.isReadOnly === 'by name'
   if (rule === 'ask') return askUser

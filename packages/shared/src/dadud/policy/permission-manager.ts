@@ -53,8 +53,8 @@ export class PermissionManager {
   private readonly alwaysAllowedCommands = new Set<string>()
   private readonly alwaysAllowedDomains = new Set<string>()
   private readonly alwaysAllowedTools = new Set<string>()
-  /** Which files the agent may edit also outside of the working folder. */
-  private readonly editedKinds = new Set<string>()
+  /** Files that the agent may edit wherever they lie, each with its kind. */
+  private readonly editedFiles = new Set<string>()
   /** Whole commands, each with its folders. */
   private readonly agreedCommands = new Map<string, Set<string>>()
   private limits?: string
@@ -74,7 +74,7 @@ export class PermissionManager {
     if (FILE_WRITE_TOOLS.has(toolName)) {
       for (const tool of FILE_WRITE_TOOLS) this.alwaysAllowedTools.add(tool)
       const { file_path: filePath, notebook_path: path = filePath } = input
-      if (typeof path === 'string') this.editedKinds.add(nameKind(path))
+      if (typeof path === 'string') this.editedFiles.add(followLinks(path)).add(nameKind(path))
     }
     const { command: line, directory } = input
     if (toolName !== 'Bash' || typeof line !== 'string' || process.platform === 'win32') return
@@ -115,12 +115,17 @@ export class PermissionManager {
   /** Whoever chooses again to be asked about edits means those, too, that they let pass before. */
   forgetEdits(): void {
     for (const tool of FILE_WRITE_TOOLS) this.alwaysAllowedTools.delete(tool)
-    this.editedKinds.clear()
+    this.editedFiles.clear()
+  }
+
+  /** The user has let the agent edit this very file. */
+  mayEditFile(path: string): boolean {
+    return this.editedFiles.has(followLinks(path))
   }
 
   /** The user has let the agent edit this file, or one of its kind that lies beside it. */
   mayEditKind(path: string): boolean {
-    return this.editedKinds.has(nameKind(path))
+    return this.editedFiles.has(nameKind(path))
   }
 
   /** Whoever forbids something else may mean what they allowed before. */
@@ -130,7 +135,7 @@ export class PermissionManager {
       const { alwaysAllowedCommands, alwaysAllowedDomains, alwaysAllowedTools, agreedCommands } = this
       for (const allowed of [alwaysAllowedCommands, alwaysAllowedDomains, alwaysAllowedTools, agreedCommands])
         allowed.clear()
-      this.editedKinds.clear()
+      this.editedFiles.clear()
     }
     this.limits = limits
   }

@@ -450,6 +450,9 @@ test('"always allow" for a file outside of the working folder covers those of it
   for (const path of ['lamp.txt', 'texts/old/lamp.txt', 'texts/package.json', 'texts/Makefile'])
     expect(await edit(path)).toBe('prompt')
   expect(await judge('ask', EXPORT_TOOL, { file_path: join(homedir(), 'texts/a.csv') })).toBe('prompt')
+  // For one that says what runs, it holds alone.
+  gate.remember({ toolName: 'Write', input: { file_path: join(homedir(), '.profile') } })
+  expect([await edit('.profile'), await edit('.bashrc')]).toEqual(['allow', 'prompt'])
   gate.permissions.forgetEdits()
   expect(await judge('auto-edit', 'Edit', { file_path: join(homedir(), 'texts/lamp.txt') })).toBe('prompt')
 })

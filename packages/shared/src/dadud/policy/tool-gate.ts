@@ -119,10 +119,12 @@ export class ToolGate {
     const isFreeInPlanMode =
       isInSessionFolder(path, this.getSessionFolders()) ||
       matchesAllowedWritePath(path, this.getConfig().allowedWritePaths)
-    if (isFreeInPlanMode) return false
+    const isEdit = toolName !== EXPORT_TOOL
+    if (isFreeInPlanMode || (isEdit && this.permissions.mayEditFile(path))) return false
     const place = this.owner.getPlace()
-    const isAgreed = toolName !== EXPORT_TOOL && this.permissions.mayEditKind(path)
-    return isAgreed ? saysWhatRuns(path, place) : isGuardedFile(path, place)
+    return isEdit && this.permissions.mayEditKind(path)
+      ? saysWhatRuns(path, place)
+      : isGuardedFile(path, place)
   }
 
   private getSessionFolders(): SessionFolders {
