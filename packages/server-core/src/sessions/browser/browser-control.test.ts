@@ -37,4 +37,5 @@ test('who is asked about an upload is told which site gets which file', () => {
   symlinkSync(letter, link)
   expect(ask(`upload @e5 "${letter}" ${link}`)?.links).toBe(`${link} → ${letter}`)
   expect(ask(['upload', '@e5', letter])).not.toHaveProperty('links')
+  expect(ask(['upload', '@e5', 5] as never)).not.toHaveProperty('links')
 })

@@ -58,7 +58,8 @@ export function showBrowserControl(
 
 /** The files that an upload names by a link, which a folder from elsewhere may bring along. */
 function describeLinks(command: unknown): string {
-  const files = parseCommands(command as string | string[])
+  // Nobody has checked yet what the model gave.
+  const files = parseCommands(Array.isArray(command) ? command.map(String) : String(command))
     .filter(({ verb }) => verb === 'upload')
     .flatMap(({ args: [, ...paths] }) => paths.map((path) => expandPath(path)))
   const links = files.filter((path) => followLinks(path) !== path)
