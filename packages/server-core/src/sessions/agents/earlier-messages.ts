@@ -13,8 +13,6 @@ import type { ManagedSession } from '../managed-session'
 
 // What an engine session has to be told of a conversation that began before it.
 
-const RECOVERY_MESSAGES = 6
-
 /**
  * What was said since the engine died at work, or the last before the engine session began, as long as that has heard
  * nothing else.
@@ -29,9 +27,7 @@ export function getUnknownMessages(managed: ManagedSession, messageId?: string):
   // One with nothing between it and the next was never sent: a stop gave it back to the composer.
   const isReturned = ({ role }: Message, index: number): boolean =>
     role === 'user' && (said[index + 1]?.role ?? 'user') === 'user'
-  return getContextMessages(said.filter((message, index) => !isReturned(message, index))).slice(
-    -RECOVERY_MESSAGES,
-  )
+  return getContextMessages(said.filter((message, index) => !isReturned(message, index)))
 }
 
 /** Where the last turn ends that did more than sum up: by that, the engine heard of nothing that it had lost. */

@@ -21,6 +21,9 @@ test('a lost conversation is told by its messages, long answers before the last 
   // "Today" in it is no other day.
   const dated = { type: 'user', content: 'Sales of today?', timestamp: Date.UTC(2026, 11, 31, 9) } as const
   expect(buildRecoveryContext([dated])).toContain('[User, 2026-12-31T09:00 UTC]: Sales of today?')
+  // The rules for all figures were said at the beginning.
+  const rules: ContextMessage = { type: 'user', content: `${'r'.repeat(2000)} never customer 2` }
+  expect(buildRecoveryContext([rules, ...messages(10, 10)])).toContain('never customer 2')
   // The user goes on from the last answer, perhaps from the end of its table.
   expect(buildRecoveryContext(messages(6, 23_500))).toMatch(
     /(Assistant\]: x{1000}\.\.\.\[truncated\]\n\n[^]*){2}Assistant\]: x{23500}\n\n[^]*\n\n$/,
@@ -52,11 +55,12 @@ test('a branch can tell how its last answers came about', () => {
   expect(buildBranchSeedContext([answer(['SELECT 1']), answer(long), answer(long)])).not.toContain('SELECT')
 })
 
-test('a summary is asked of a bounded transcript', () => {
+test('a summary is asked of all that the user said, and of answers as far as there is room', () => {
   expect(buildConversationSummaryPrompt([])).toBeUndefined()
-  expect(buildConversationSummaryPrompt(messages(1, 800))).toMatch(/\n\nUser: x{500}$/)
-  const goal: ContextMessage = { type: 'user', content: 'Now the costs' }
-  const [, transcript] = buildConversationSummaryPrompt([...messages(40, 800), goal])!.split('generic.\n\n')
-  expect(transcript).toHaveLength(12_000)
-  expect(transcript).toMatch(/^User: x{500}\n\n.*User: Now the costs$/s)
+  const rules: ContextMessage = { type: 'user', content: `${'r'.repeat(9000)} never customer 2` }
+  const answers = messages(1000, 800).filter(({ type }) => type === 'assistant')
+  const prompt = buildConversationSummaryPrompt([rules, ...answers])!
+  expect(prompt.includes('never customer 2')).toBe(true)
+  expect(prompt.endsWith(`Assistant]: ${'x'.repeat(800)}`)).toBe(true)
+  expect(prompt.match(/x/g)!.length).toBeLessThan(50_000)
 })

@@ -1,7 +1,7 @@
-import { cutText, wholeCharacters } from '@lumet/core/cut-text'
 import type { ContextMessage } from './agent-types'
 
 const MIN_RECOVERY_CHARS = 1000
+const RECOVERY_MESSAGES = 6
 const MIN_SEED_CHARS = 1200
 export const MAX_SEED_MESSAGES = 24
 /** All that the user said, together: rules may well stand at the end of a long message. */
@@ -11,8 +11,7 @@ const MAX_ANSWERS_CHARS = 24_000
 /** Of one call: a query is hardly longer, a file that was written may well be. */
 const MAX_CALL_CHARS = 4000
 const MAX_CALLS_CHARS = 24_000
-const MAX_SUMMARY_MESSAGE_CHARS = 500
-const MAX_SUMMARY_CHARS = 12_000
+const MIN_SUMMARY_CHARS = 500
 
 /** With the time: "today" may have been last year. */
 function nameSpeaker({ type, timestamp }: ContextMessage): string {
@@ -62,10 +61,11 @@ const cutLong = (text: string, maxChars: number): string =>
 /** Stands in front of the message when the engine's own record of the conversation is lost. Ends with an empty line. */
 export function buildRecoveryContext(messages: ContextMessage[] = []): string | undefined {
   if (messages.length === 0) return undefined
+  const older = buildOlderWords(messages, RECOVERY_MESSAGES)
   return `<conversation_recovery>
 This session was interrupted and is being restored. Here is the recent conversation context:
 
-${formatMessages(messages, MIN_RECOVERY_CHARS)}
+${formatMessages(messages.slice(-RECOVERY_MESSAGES), MIN_RECOVERY_CHARS)}${older && `\n\n${older}`}
 
 Please continue the conversation naturally from where we left off. What was asked above may already be done, wholly or in part: take it up again only if the message below wants that, and check first how far it got.
 </conversation_recovery>
@@ -85,9 +85,9 @@ ${formatMessages(messages.slice(-MAX_SEED_MESSAGES), MIN_SEED_CHARS)}
 </branch_seed_context>`
 }
 
-/** What a branch of a long conversation is told of before its seed: what the user decided and forbade still holds. */
-export function buildOlderWords(messages: ContextMessage[]): string {
-  const words = messages.slice(0, -MAX_SEED_MESSAGES).filter(({ type }) => type === 'user')
+/** What the user said before the last messages, which are told whole: what they decided and forbade still holds. */
+export function buildOlderWords(messages: ContextMessage[], lastCount = MAX_SEED_MESSAGES): string {
+  const words = messages.slice(0, -lastCount).filter(({ type }) => type === 'user')
   if (words.length === 0) return ''
   return `Before the messages above, the user said:\n\n${formatMessages(words, 0)}`
 }
@@ -101,27 +101,17 @@ ${summary}
 </session_transfer_summary>`
 }
 
-/** Of a long one, the beginning and the end: there stands what the user wants now. */
-function buildConversationSummaryTranscript(messages: ContextMessage[]): string {
-  const text = messages
-    .map((message) => `${nameSpeaker(message)}: ${message.content.slice(0, MAX_SUMMARY_MESSAGE_CHARS)}`)
-    .join('\n\n')
-  if (text.length <= MAX_SUMMARY_CHARS) return text
-  const gap = '\n\n[...]\n\n'
-  const start = cutText(text, MAX_SUMMARY_CHARS / 4)
-  const end = text.length - (MAX_SUMMARY_CHARS - start.length - gap.length)
-  return start + gap + text.slice(wholeCharacters(text, end))
-}
-
 export function buildConversationSummaryPrompt(
   messages: ContextMessage[],
   earlierSummary?: string,
 ): string | undefined {
   if (messages.length === 0) return undefined
+  const said = messages.map(({ calls: _calls, ...message }) => message)
+  const minAnswerChars = Math.min(MIN_SUMMARY_CHARS, Math.floor(MAX_ANSWERS_CHARS / messages.length))
   const earlier = earlierSummary ? `Summary of its beginning:\n${earlierSummary}\n\n` : ''
   return `Summarize this conversation concisely. Preserve: key decisions, figures with their dates, ongoing tasks, technical context, and the user's current goal. Be specific, not generic.
 
-${earlier}${buildConversationSummaryTranscript(messages)}`
+${earlier}${formatMessages(said, minAnswerChars)}`
 }
 
 export async function generateConversationSummary(
