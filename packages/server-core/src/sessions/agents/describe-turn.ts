@@ -8,11 +8,9 @@ import { getWorkingFolder, type ManagedSession } from '../managed-session'
 import { isFromMessenger } from '../turns/user-messages'
 import { dataSourceOf } from './warehouse-context'
 
-/** A summary of the conversation may tell the plan in a few words only, and a branch hears nothing of it. */
-function findUnseenPlan({ messages, branchFromMessageId }: ManagedSession): string | undefined {
-  const start = messages.findLastIndex(
-    ({ id, statusType }) => statusType === 'compaction_complete' || id === branchFromMessageId,
-  )
+/** A summary of the conversation may tell the plan in a few words only. */
+function findUnseenPlan({ messages }: ManagedSession): string | undefined {
+  const start = messages.findLastIndex(({ statusType }) => statusType === 'compaction_complete')
   const plan = messages.findLastIndex(({ role }) => role === 'plan')
   return plan <= start ? messages[plan]?.planPath : undefined
 }

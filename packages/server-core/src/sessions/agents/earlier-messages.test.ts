@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { createTestContext } from '../fixtures/test-context'
 import { getContextMessages, getMessagesBeforeTurn } from './earlier-messages'
 
-test('a branch is told by which calls an answer came about, and where the figures are that it shows', () => {
+test('a branch is told by which calls an answer came about, where the figures are that it shows, and of plans', () => {
   const managed = createTestContext().addSession('s')
   const call = { role: 'tool', toolName: 'sql' }
   const said = [
@@ -15,7 +15,8 @@ test('a branch is told by which calls an answer came about, and where the figure
       content: 'One',
       shownFiles: [{ path: '/data/report.json', copy: '.shown/1/report.json' }],
     },
-    { role: 'user', content: 'How?' },
+    { role: 'plan', content: '1. Sum of all' },
+    { role: 'user', content: 'The plan is approved.' },
   ]
   managed.messages = said.map(
     (message, timestamp) => ({ id: `${timestamp}`, timestamp, ...message }) as Message,
@@ -27,5 +28,6 @@ test('a branch is told by which calls an answer came about, and where the figure
       content: expect.stringMatching(/^\[report\.json as .*: \/.*\/s\/\.shown\/1\/report\.json\]\nOne$/),
       calls: ['sql {"query":"SELECT 1"}'],
     },
+    { type: 'assistant', content: '1. Sum of all' },
   ])
 })

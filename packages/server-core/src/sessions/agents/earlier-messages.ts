@@ -91,8 +91,9 @@ function nameFiles(message: Message, sessionFolder: string): Message {
   return files.length > 0 ? { ...message, content: [...files, message.content].join('\n') } : message
 }
 
+/** A plan is an answer, too: what the user says next may be that it is approved. */
 const isSaid = ({ role, isIntermediate }: Message): boolean =>
-  !isIntermediate && (role === 'user' || role === 'assistant')
+  !isIntermediate && (role === 'user' || role === 'assistant' || role === 'plan')
 
 /** An answer comes with its calls: asked how it got a figure, the agent would make up a query. */
 export function getContextMessages(messages: readonly Message[]): ContextMessage[] {
