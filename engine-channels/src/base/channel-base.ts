@@ -61,6 +61,8 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
   readonly commands = new Map<string, CommandHandler>()
   /** In groups that the bot reads whole, a command may still have to name it. */
   readonly commandsNeedMention: boolean = false
+  /** Whether `sendMessage` never fails. The agent would wait for ever for the answer to a request that nobody got. */
+  readonly hidesFailures: boolean = false
 
   /** The running turn of each session. */
   readonly activePrompts = new Map<string, PromptState>()

@@ -16,6 +16,7 @@ import { MessageLifetimes } from '../media/message-lifetimes'
 import { errorLine, logId } from '../text/channel-log'
 import { fieldsOf, textOf } from '../text/read-fields'
 import { sanitizeLogText } from '../text/sanitize-text'
+import { questionOf } from '../turns/name-question'
 import type { Folding } from './card-content'
 import { CardMessages } from './card-messages'
 import { openEventStream } from './event-stream'
@@ -41,6 +42,7 @@ export interface FeishuConfig extends ChannelConfig, FeishuApp, Folding {
 
 /** One Feishu app with a bot. */
 export class FeishuChannel extends ChannelBase<FeishuConfig> {
+  override readonly hidesFailures = true
   private readonly log = (text: string) => console.error(`[Feishu:${this.name}] ${text}`)
   private readonly api: FeishuOpenApi
   private readonly cards: CardMessages
@@ -201,6 +203,7 @@ export class FeishuChannel extends ChannelBase<FeishuConfig> {
       // The channel and the engine know their commands by the first character.
       if (quoted && !envelope.text.trimStart().startsWith('/')) {
         envelope.text = quoteBlock(quoted) + envelope.text
+        envelope.question = questionOf(envelope)
       }
     } catch (error) {
       this.log(`fetchMessageContent error: ${errorLine(error, 200)}`)

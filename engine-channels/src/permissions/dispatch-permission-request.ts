@@ -5,6 +5,7 @@ import type { SessionTarget } from '../envelope'
 import { errorLine, logChannel, logId } from '../text/channel-log'
 import { sanitizeLogText } from '../text/sanitize-text'
 import { findGroupConfig } from '../gates/chat-gates'
+import { quoteQuestion } from '../turns/name-question'
 import { formatPermissionRequest } from './permission-texts'
 
 /** The chat to ask: that of the running turn, whatever chat the session was opened for. */
@@ -39,6 +40,8 @@ export async function dispatchPermissionRequest(
     return refuse(channel, requestId)
   }
   channel.pendingPermissions.add({ ...event, target })
+  const turn = channel.activePrompts.get(sessionId)
+  const question = turn?.envelope
   const { groups } = channel.config
   const needsMention =
     target.isGroup &&
@@ -46,11 +49,13 @@ export async function dispatchPermissionRequest(
   const text = formatPermissionRequest(
     event,
     needsMention ? (command) => channel.addressCommand(command) : undefined,
+    // Whoever else has asked something would take the request for the one to that.
+    question && target.isGroup ? quoteQuestion(question) : undefined,
   )
   // Where nobody has written, some platforms have no message to answer.
-  const isUnattended = channel.activePrompts.has(sessionId) && !channel.activePrompts.get(sessionId)?.envelope
+  const isUnattended = turn !== undefined && !question
   const isPushed =
-    (target.threadId || isUnattended) &&
+    (target.threadId || isUnattended || channel.hidesFailures) &&
     channel.supportsProactiveSend() &&
     channel.supportsProactiveTarget(target)
   try {

@@ -56,11 +56,12 @@ function describeCall(request: Request): string[] {
 
 /**
  * Asks the chat whether a tool may run. `address` writes a command so that the bot hears it in a group where it has to be
- * named.
+ * named; `question` is what the agent works on.
  */
 export function formatPermissionRequest(
   { request }: Pick<PermissionRequestEvent, 'request'>,
   address?: (command: string) => string,
+  question?: string,
 ): string {
   const always = approvalAlwaysOption(request)
   const name = (command: string) => address?.(command) ?? command
@@ -68,6 +69,7 @@ export function formatPermissionRequest(
   const width = name('/approve-always').length
   return [
     'Permission required to run a tool',
+    ...(question ? [`For "${question}"`] : []),
     '',
     ...describeCall(request),
     '',

@@ -11,6 +11,9 @@ export function questionOf(envelope: ChannelEnvelope): string {
   return envelope.question ?? `${senderLabel(envelope)}: ${envelope.text}`
 }
 
+export const quoteQuestion = (envelope: ChannelEnvelope): string =>
+  sanitizeQuotedText(questionOf(envelope), LONGEST_QUESTION).trim()
+
 /** Others had their answer first, below which the one to these would look like another answer to them. */
 const overtaken = new WeakSet<ChannelEnvelope>()
 
@@ -30,5 +33,5 @@ export function nameQuestion(
     .filter((one) => one.chatId === chatId && one.threadId === threadId && one.senderId !== senderId)
   for (const other of others) overtaken.add(other)
   if (others.length === 0 && !overtaken.has(question)) return answer
-  return `> ${sanitizeQuotedText(questionOf(question), LONGEST_QUESTION).trim()}\n\n${answer}`
+  return `> ${quoteQuestion(question)}\n\n${answer}`
 }
