@@ -66,6 +66,8 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
 
   /** The running turn of each session. */
   readonly activePrompts = new Map<string, PromptState>()
+  /** When each session's last answer went out. */
+  readonly answeredAt = new Map<string, number>()
   /** Messages that wait for a session's running turn to end. */
   readonly collectBuffers = new Map<string, CollectBufferEntry[]>()
   /** The end of each session's queue. */
@@ -167,6 +169,7 @@ export abstract class ChannelBase<Config extends ChannelConfig = ChannelConfig> 
     this.pendingPermissions.removeSession(sessionId)
     // Whatever engine opens it again must be told anew.
     this.instructedSessions.delete(sessionId)
+    this.answeredAt.delete(sessionId)
   }
 
   /** Somebody must be let in first. There is no code when too many wait already. */

@@ -96,8 +96,9 @@ test('one card grows with the answer, and the message is marked meanwhile', asyn
 
 test('a question of the agent is answered by a reply to its card', async () => {
   const turn = holdTurn()
-  feishu.write(text('@_user_1 go on'))
+  feishu.write({ ...text('@_user_1 go on'), create_time: '1767387600000' })
   await expect.poll(() => turn.hasBegun).toBe(true)
+  expect(bridge.prompts[0]!.text).toMatch(/This message is from \w+ Jan 0\d 2026/)
   const options = [{ optionId: 'once', name: 'Yes', kind: 'allow_once' }]
   const { sessionId } = bridge.prompts.at(-1)!
   bridge.emit('permissionRequest', {
@@ -113,11 +114,11 @@ test('a question of the agent is answered by a reply to its card', async () => {
   }
   feishu.write({ ...text('/approve'), mentions: [], parent_id: 'om_card', root_id: 'om_card' })
   await expect.poll(() => shown().flat().join()).toContain('Permission approved.')
-  expect(bridge.cancelled).toEqual([])
   expect(shown().flat().join()).toContain('For "ou_ann: go on"')
   feishu.refuses = (card) => card.includes('Permission required')
   bridge.emit('permissionRequest', { requestId: 'unseen', sessionId, request: { options } })
   await expect.poll(() => bridge.permissionAnswers.at(-1)?.requestId).toBe('unseen')
+  expect(bridge.cancelled).toEqual([])
   turn.finish('Done')
   await expect.poll(() => feishu.reactions).toEqual([])
 })

@@ -153,7 +153,7 @@ export class FeishuChannel extends ChannelBase<FeishuConfig> {
   }
 
   private async receive(message: InboundMessage) {
-    const { messageId, chatId, senderId, threadId, parentId, text } = message
+    const { messageId, chatId, senderId, threadId, parentId, text, writtenAt } = message
     const envelope: ChannelEnvelope = {
       channelName: this.name,
       senderId,
@@ -161,6 +161,7 @@ export class FeishuChannel extends ChannelBase<FeishuConfig> {
       chatId,
       text,
       messageId,
+      writtenAt,
       ...(threadId && { threadId }),
       isGroup: message.isGroup,
       isMentioned: message.isMentioned,
@@ -202,8 +203,8 @@ export class FeishuChannel extends ChannelBase<FeishuConfig> {
       const quoted = extractQuotedText(textOf(parent.msg_type), textOf(fieldsOf(parent.body).content))
       // The channel and the engine know their commands by the first character.
       if (quoted && !envelope.text.trimStart().startsWith('/')) {
-        envelope.text = quoteBlock(quoted) + envelope.text
         envelope.question = questionOf(envelope)
+        envelope.text = quoteBlock(quoted) + envelope.text
       }
     } catch (error) {
       this.log(`fetchMessageContent error: ${errorLine(error, 200)}`)

@@ -12,6 +12,8 @@ export interface InboundMessage extends MessageContent {
   threadId: string
   /** The message that this one answers. */
   parentId: string
+  /** In milliseconds: what can't be delivered at once comes minutes or hours later. */
+  writtenAt?: number
 }
 
 const firstId = (id: unknown) => {
@@ -23,7 +25,7 @@ const firstId = (id: unknown) => {
 export function readMessageEvent(data: unknown, botOpenId: string): InboundMessage | undefined {
   const { sender, message } = fieldsOf(data)
   if (fieldsOf(sender).sender_type === 'app') return undefined
-  const { message_id, chat_id, chat_type, message_type, content, root_id, parent_id, mentions } =
+  const { message_id, chat_id, chat_type, message_type, content, root_id, parent_id, mentions, create_time } =
     fieldsOf(message)
   const [messageId, chatId] = [textOf(message_id), textOf(chat_id)]
   if (!messageId || !chatId) throw new Error('no message id or chat id')
@@ -39,6 +41,7 @@ export function readMessageEvent(data: unknown, botOpenId: string): InboundMessa
     isGroup: chat_type === 'group' || chat_type === 'topic_group',
     threadId: textOf(root_id),
     parentId: textOf(parent_id),
+    writtenAt: Number(create_time) || undefined,
   }
 }
 

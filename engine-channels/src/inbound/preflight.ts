@@ -2,6 +2,7 @@ import type { ChannelBase } from '../base/channel-base'
 import type { ChannelEnvelope } from '../envelope'
 import { recordPendingGroupHistory } from '../history/group-history'
 import { errorLine, logChannel, logId } from '../text/channel-log'
+import { writtenBefore } from '../text/written-before'
 
 /** Whether a message may come in. Only whoever could be let in hears of a refusal. */
 export function preflightInbound(
@@ -25,7 +26,8 @@ export function preflightInbound(
 
   const sender = channel.gate.check(senderId, senderName)
   if (sender.allowed) {
-    envelope.writtenAt ??= Date.now()
+    // A platform's clock may go a little differently, and many tell whole seconds only.
+    if (!envelope.writtenAt || !writtenBefore(envelope.writtenAt)) envelope.writtenAt = Date.now()
     channel.markPreflighted(envelope)
     channel.arrivals.add(envelope)
     return true

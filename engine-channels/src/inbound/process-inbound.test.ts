@@ -1,4 +1,5 @@
 import { writeFileSync } from 'node:fs'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ChannelEnvelope } from '../envelope'
 import { getChannelFile } from '../files/channel-files'
@@ -72,6 +73,20 @@ test('what is read the next morning is known to be from the evening before', asy
   )
 })
 
+test('a yes that waits behind the answer to somebody else is known to be none to that', async () => {
+  const { channel, bridge } = aRecordingChannel({ sessionScope: 'thread' })
+  const say = (text: string, senderId: string) =>
+    channel.handleInbound(anEnvelope({ isGroup: true, isMentioned: true, text, senderId }))
+  bridge.answer = async () => {
+    await sleep(5)
+    return 'Shall I delete M1?'
+  }
+  await Promise.all([say('M2 is to make 350', 'li'), say('yes', 'ann')])
+  await say('yes', 'li')
+  const isCrossed = bridge.prompts.map(({ text }) => text.includes('before your last answer was there'))
+  expect(isCrossed).toEqual([false, true, false])
+})
+
 test('a message whose file takes long is not overtaken by the next, but by a command', async () => {
   const { channel, bridge } = aRecordingChannel({ dispatchMode: 'followup' })
   const [picture, question] = [anEnvelope({ text: '(image)' }), anEnvelope({ text: 'what is it?' })]
@@ -80,7 +95,7 @@ test('a message whose file takes long is not overtaken by the next, but by a com
   await channel.handleInbound(anEnvelope({ text: '/who' }))
   expect([channel.sent.length, bridge.prompts]).toEqual([1, []])
   await Promise.all([channel.processInbound(picture), second])
-  expect(bridge.prompts.map(({ text }) => text)).toEqual(['(image)', 'what is it?'])
+  expect(bridge.prompts.map(({ text }) => text.split('\n')[0])).toEqual(['(image)', 'what is it?'])
 })
 
 test('a new message stops the running turn, whose answer is never sent', async () => {

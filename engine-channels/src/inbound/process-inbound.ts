@@ -15,7 +15,7 @@ import { createPromptState } from '../turns/prompt-state'
 import { runTurn } from '../turns/run-turn'
 import { generationOf, queueTurn } from '../turns/turn-queue'
 import { parseCommand } from './parse-command'
-import { buildPromptText, findImages, STEER_NOTE } from './prompt-text'
+import { buildPromptText, CROSSED_NOTE, findImages, STEER_NOTE } from './prompt-text'
 import { readSessionContext } from './session-context'
 import { readShellLine, refuseShellLine, runShellLine } from './shell-line'
 
@@ -118,6 +118,7 @@ async function dispatch(
       ...(written
         ? [`This message is from ${written}: "today", "now" and the like mean that moment in it.`]
         : []),
+      ...(!isCommand && envelope.writtenAt! < (channel.answeredAt.get(sessionId) ?? 0) ? [CROSSED_NOTE] : []),
     ].join('\n\n')
     await runChatTurn(channel, envelope, sessionId, prompt)
   })

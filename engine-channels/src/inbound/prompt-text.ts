@@ -10,6 +10,10 @@ import {
 export const STEER_NOTE =
   '[The user sent a new message while you were working. Their previous request has been cancelled.]'
 
+/** Else the "yes" that one of a group says to something would be taken for the answer to what another was asked since. */
+export const CROSSED_NOTE =
+  "This message was written before your last answer was there, so it replies to nothing that you ask or offer in that. If you can't tell what it means without that, ask."
+
 export function senderLabel({
   senderName,
   senderId,

@@ -5,6 +5,8 @@ import { fieldsOf, listOf, textOf } from '../text/read-fields'
 export interface QQEvent {
   id: string
   content: string
+  /** In milliseconds: after a cut of the line, the platform sends what was missed. */
+  writtenAt?: number
   groupId: string
   /** Who added the bot to the group, or removed it. */
   operatorId: string
@@ -14,13 +16,14 @@ export interface QQEvent {
 }
 
 export function readEvent(data: unknown): QQEvent {
-  const { id, content, group_openid, op_member_openid, author, mentions } = fieldsOf(data)
+  const { id, content, group_openid, op_member_openid, author, mentions, timestamp } = fieldsOf(data)
   const own = listOf(mentions)
     .filter(isRecord)
     .find(({ is_you }) => is_you === true)
   return {
     id: textOf(id),
     content: textOf(content),
+    writtenAt: Date.parse(textOf(timestamp)) || undefined,
     groupId: textOf(group_openid),
     operatorId: textOf(op_member_openid),
     ...(isRecord(author) && {

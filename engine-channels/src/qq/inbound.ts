@@ -201,7 +201,7 @@ export class QQInbound {
 
   /** Doesn't wait for the turn. */
   private handOver(
-    { id }: QQEvent,
+    { id, writtenAt }: QQEvent,
     { text, isCommand }: PromptText,
     problem: string,
     fields: Omit<ChannelEnvelope, 'channelName' | 'text'>,
@@ -212,6 +212,7 @@ export class QQInbound {
       channelName,
       ...fields,
       ...(id && { messageId: id }),
+      writtenAt,
       text,
       ...(!isCommand && { alreadyPrefixed: true }),
     }

@@ -51,6 +51,7 @@ export async function runTurn(channel: ChannelBase, turn: Turn): Promise<string>
     if (!state.cancelled) await turn.checkDelivery?.()
     if (!state.cancelled && answer !== '') {
       state.deliveryStarted = true
+      channel.answeredAt.set(sessionId, Date.now())
       await turn.deliver(answer, text.hasStreamed())
     } else {
       await settleCancelRequested(state)
