@@ -7,6 +7,7 @@ import * as z from 'zod'
 import { CUT_NOTICE } from '../shorten-text'
 import { findWholeFolder, patternBelow } from './glob'
 import { hideLoginsInFile } from './hidden-logins'
+import { showFoundParts } from './long-lines'
 import { findReadableFiles } from './readable-files'
 import { runRipgrep } from './ripgrep'
 import { findOlderEncodings } from './text-encoding'
@@ -64,7 +65,7 @@ export const grepTool = defineTool({
   kind: 'search',
   ruleNames: RULE_NAMES,
   description:
-    'Searches the contents of text files for a regular expression, not of PDFs, office documents and encoded mails. Ignored files are left out. Gives file, line number and line.',
+    'Searches the contents of text files for a regular expression, not of PDFs, office documents and encoded mails. Ignored files are left out. Gives file, line number and line, of a long line the parts around what was found.',
   args: z.object({
     pattern: z.string().describe('Regular expression'),
     path: z.string().default('.').describe('File or folder to search in'),
@@ -83,8 +84,6 @@ export const grepTool = defineTool({
       '--with-filename',
       '--null',
       '--sort=path',
-      '--max-columns=500',
-      '--max-columns-preview',
       // Lines of Windows files end before both signs. Whoever looks for the first of them must find it.
       ...(/\\r|\r/.test(pattern) ? [] : ['--crlf']),
       ...(ignore_case ? ['--ignore-case'] : []),
@@ -99,11 +98,14 @@ export const grepTool = defineTool({
       runRipgrep({ options: more, paths: files, cwd: session.cwd, signal })
     const damaged = findTextsWithZeros((...more) => run([...globs, ...more]), session.cwd).catch(() => [])
     const searchFor = async (...more: string[]) => {
-      const found = await run([...globs, ...more, ...options])
+      const all = [...more, ...options, '--max-columns=500', '--max-columns-preview']
+      const found = await run([...globs, ...all])
       const files = await damaged
-      return files.length ? found + (await run(['--text', ...more, ...options], ['--', ...files])) : found
+      return files.length ? found + (await run(['--text', ...all], ['--', ...files])) : found
     }
-    const found = await searchInAllEncodings(pattern, searchFor)
+    const found = await showFoundParts(await searchInAllEncodings(pattern, searchFor), session.cwd, (files) =>
+      run(['--text', '--only-matching', '--byte-offset', ...options], ['--', ...files]),
+    )
     const isReadable = findReadableFiles({ path, cwd: session.cwd, names: RULE_NAMES })
     const lines = found.flatMap((line) => {
       const end = line.indexOf('\0')

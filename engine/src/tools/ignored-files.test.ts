@@ -103,6 +103,18 @@ test('a log is searched and read beyond the zeros that a power failure left in i
   await expect(search(readFileTool, { path: image })).rejects.toThrow('not a text file')
 })
 
+test('of a long line, a search shows the parts around what it found', async () => {
+  const path = join(mkdtempSync(join(cwd, 'long-')), 'a.txt')
+  const much = 'Größe '.repeat(500)
+  writeFileSync(path, `short Waldweg\n${much}im Waldweg 12 und Waldweg 14, ${much}Waldweg 16\r\nnext`)
+  const [short, long, ...more] = await search(grepTool, { pattern: 'Waldweg', path })
+  expect([short, more]).toEqual([`${path}:1:short Waldweg`, []])
+  expect(long).toMatch(
+    /^\S+:2:\[\.\.\.\] .*Größe im Waldweg 12 und Waldweg 14, Größe .* \[\.\.\.\] .*Größe Waldweg 16 \[\.\.\.\]$/,
+  )
+  expect(long!.length).toBeLessThan(900)
+})
+
 test('a search that can not be done is not said to have found nothing', async () => {
   await expect(search(grepTool, { pattern: 'sum(', path: '.' })).rejects.toThrow('unclosed group')
   await expect(search(grepTool, { pattern: 'sum', path: 'gone' })).rejects.toThrow('gone does not exist')
