@@ -1,5 +1,7 @@
-import { readFileSync, rmSync, statSync, utimes, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, statSync, utimes, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { SetupError } from './system-tools.mjs'
 
 const LOOK_MS = 100
 const SIGN_MS = 1000
@@ -25,13 +27,17 @@ export async function lockBuild(file) {
 }
 
 function take(file) {
-  if (isAbandoned(file)) rmSync(file, { force: true })
   try {
+    mkdirSync(dirname(file), { recursive: true })
+    if (isAbandoned(file)) rmSync(file, { force: true })
     writeFileSync(file, String(process.pid), { flag: 'wx' })
     return true
   } catch (error) {
-    if (error.code !== 'EEXIST') throw error
-    return false
+    if (error.code === 'EEXIST') return false
+    if (!['EACCES', 'EPERM', 'EROFS'].includes(error.code)) throw error
+    throw new SetupError(
+      `The app was installed or updated but not built since, and you may not write to ${dirname(file)}. Whoever owns that folder has to start the app once.`,
+    )
   }
 }
 

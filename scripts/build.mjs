@@ -17,7 +17,7 @@ import { basename, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { lockBuild } from './build-lock.mjs'
 import { retireParts } from './retire-parts.mjs'
-import { ROOT } from './setup.mjs'
+import { ROOT, runScript } from './setup.mjs'
 import { SetupError } from './system-tools.mjs'
 
 const THIS_FILE = fileURLToPath(import.meta.url)
@@ -154,6 +154,7 @@ function isOutdated(target) {
 async function buildTarget(target) {
   const stamp = sourcesStamp(target)
   const stampFile = join(STAMPS, target.name)
+  mkdirSync(STAMPS, { recursive: true })
   // A build that is stopped leaves half of its files.
   rmSync(stampFile, { force: true })
   await target.run()
@@ -162,7 +163,6 @@ async function buildTarget(target) {
 
 /** Builds the app, or only the named parts of it; for the tests, also what only they and developers look at. */
 export async function buildChanged({ forTests = false, only } = {}) {
-  mkdirSync(STAMPS, { recursive: true })
   const wanted = TARGETS.filter(({ name, forTests: isForTests }) =>
     only ? only.includes(name) : forTests || !isForTests,
   )
@@ -180,12 +180,14 @@ export async function buildChanged({ forTests = false, only } = {}) {
 }
 
 if (process.argv[1] === THIS_FILE) {
-  const unlock = await lockBuild(join(ROOT, 'build', 'lock'))
-  try {
-    const wanted = TARGETS.filter(({ name }) => process.argv.includes(name))
-    // The build before this one may have made them meanwhile.
-    await Promise.all(wanted.filter(isOutdated).map(buildTarget))
-  } finally {
-    unlock()
-  }
+  await runScript(async () => {
+    const unlock = await lockBuild(join(ROOT, 'build', 'lock'))
+    try {
+      const wanted = TARGETS.filter(({ name }) => process.argv.includes(name))
+      // The build before this one may have made them meanwhile.
+      await Promise.all(wanted.filter(isOutdated).map(buildTarget))
+    } finally {
+      unlock()
+    }
+  })
 }

@@ -1,7 +1,7 @@
 // All the set-up there is, on Node's built-ins alone: a fresh clone has nothing else yet.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, readFileSync, realpathSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, realpathSync, statSync, writeFileSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { lockBuild } from './build-lock.mjs'
@@ -73,7 +73,6 @@ const STOP_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP']
 /** One after the other: two at once leave a mixture that looks complete, and that no later start mends. */
 async function installPackages() {
   if (packagesMatch()) return
-  mkdirSync(join(ROOT, 'build'), { recursive: true })
   const unlock = await lockBuild(join(ROOT, 'build', 'lock'))
   try {
     if (!packagesMatch()) await runNpm()
