@@ -5,11 +5,17 @@ export const fetchUrl: typeof globalThis.fetch = async (url, init) => {
   return proxiedFetch(url, init)
 }
 
+/** Node asks nobody which authorities the system trusts, such as a company's own. */
+const IS_UNKNOWN_AUTHORITY = /SELF_SIGNED|UNABLE_TO_(VERIFY|GET_ISSUER)/
+const OWN_AUTHORITY =
+  "If the certificate is your company's own, start the app with its authority's file in NODE_EXTRA_CA_CERTS."
+
 /** A failed fetch says only "fetch failed"; what went wrong stands in its causes. */
 export function describeFetchError(error: unknown): string {
   let innermost = error
   while (innermost instanceof Error && innermost.cause instanceof Error) innermost = innermost.cause
   if (!(innermost instanceof Error)) return String(innermost)
   const code = (innermost as NodeJS.ErrnoException).code
-  return innermost.message || code || innermost.name
+  const text = innermost.message || code || innermost.name
+  return IS_UNKNOWN_AUTHORITY.test(code ?? '') ? `${text}. ${OWN_AUTHORITY}` : text
 }
