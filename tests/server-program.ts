@@ -44,7 +44,7 @@ export async function startServerProgram(
   return {
     pid: child.pid!,
     url: read('LUMET_SERVER_URL'),
-    token: read('LUMET_SERVER_TOKEN'),
+    token: env.LUMET_SERVER_TOKEN ?? read('LUMET_SERVER_TOKEN'),
     output: () => output,
     end: (signal) => {
       child.kill(signal)

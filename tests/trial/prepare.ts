@@ -27,7 +27,7 @@ async function startServer(program: string) {
   const read = (name: string) => new RegExp(`^${name}=(.+)$`, 'm').exec(output)?.[1] ?? ''
   return {
     url: read('LUMET_SERVER_URL'),
-    token: read('LUMET_SERVER_TOKEN'),
+    token: process.env.LUMET_SERVER_TOKEN || read('LUMET_SERVER_TOKEN'),
     async stop() {
       const ended = once(child, 'exit')
       child.kill('SIGTERM')

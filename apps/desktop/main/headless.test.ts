@@ -79,7 +79,8 @@ test('a turn with a tool and a permission, and the sudden death of the server in
 
   const token = randomBytes(32).toString('hex')
   server = await restart({ LUMET_SERVER_TOKEN: token })
-  expect(server.token).toBe(token)
+  // A service's output ends in logs.
+  expect(server.output()).not.toContain(token)
   const { pid } = JSON.parse(readFileSync(getServerLockPath(), 'utf8')) as { pid: number }
   // Only Linux shows what a program was given.
   if (process.platform === 'linux')

@@ -71,7 +71,9 @@ try {
   // Other machines take no unencrypted line; this one does, and whoever has a tunnel to it.
   const shownHost = protocol === 'ws' && ['0.0.0.0', '::'].includes(host) ? '127.0.0.1' : host
   const url = describeAddress(shownHost, port, protocol === 'wss')
-  process.stdout.write(`LUMET_SERVER_URL=${url}\nLUMET_SERVER_TOKEN=${token}\n`)
+  // Whoever gave the token has it, and what a service writes is kept in a log that others read.
+  const shownToken = givenToken ? '<as given>' : token
+  process.stdout.write(`LUMET_SERVER_URL=${url}\nLUMET_SERVER_TOKEN=${shownToken}\n`)
 } catch (error) {
   console.error('The server could not start:', error instanceof Error ? error.message : error)
   process.exit(1)
