@@ -13,7 +13,9 @@ async function aChannelWithWaitingChats() {
   const first = channel.handleInbound(anEnvelope())
   await expect.poll(() => bridge.prompts).toHaveLength(1)
   for (const chatId of ['of bob', 'of bob', 'of eve'])
-    await channel.handleInbound(anEnvelope({ chatId, text: 'me too' }))
+    await channel.handleInbound(
+      anEnvelope({ chatId, text: 'me too', isGroup: chatId === 'of eve', isMentioned: true }),
+    )
   channel.sent.length = 0
   return { channel, bridge, first }
 }
@@ -23,6 +25,7 @@ test('at the end, every chat that waits hears of it, and nothing new begins', as
   await endTurns(channel)
   await first
   expect(channel.sent).toEqual(Array(3).fill(expect.stringContaining('ended without an answer')))
+  expect(channel.sent.at(-1)).toMatch(/^> Ann: me too\n\n/)
   expect(bridge.prompts).toHaveLength(1)
   const next = aRecordingChannel().channel
   await tellOfKilledTurns(next)
@@ -35,5 +38,6 @@ test('after a kill, the next start tells every chat that waited, once', async ()
     const { channel } = aRecordingChannel()
     await tellOfKilledTurns(channel)
     expect(channel.sent).toEqual(Array(chats).fill(expect.stringContaining('stopped before it could answer')))
+    if (chats > 0) expect(channel.sent.at(-1)).toMatch(/^> Ann: me too\n\n/)
   }
 })

@@ -4,11 +4,11 @@ import { errorLine, logChannel } from '../text/channel-log'
 import { abandonTurn } from './cancel-turn'
 import { dropCollectBuffer } from './collect-buffer'
 import { generationOf } from './turn-queue'
-import { onePerChat } from './unanswered-messages'
+import { questionIn, tellEachChat } from './unanswered-messages'
 
 const LONGEST_WAIT_MS = 3000
 const ENDED =
-  'The bot is being stopped, so this request has ended without an answer. Please send it again later.'
+  'The bot is being stopped, so this has ended without an answer. Please send it again later, and have the bot see first what of it is done already.'
 
 /** Before the program ends: whoever waits for an answer hears that none will come. An answer on its way arrives. */
 export async function endTurns(channel: ChannelBase): Promise<void> {
@@ -27,7 +27,8 @@ export async function endTurns(channel: ChannelBase): Promise<void> {
     const [sessionId, state] = turn
     if (!ending.includes(turn)) abandonTurn(channel, state, sessionId, 'stop')
   }
-  const replies = onePerChat(waiting).map((place) => channel.reply(place, ENDED))
+  const places = waiting.map((envelope) => ({ ...envelope, question: questionIn(envelope) }))
+  const replies = tellEachChat(places, ENDED).map(({ place, text }) => channel.reply(place, text))
   const ends = turns.map(([, { done }]) => done)
   const outcomes = (await waitAtMost(Promise.allSettled([...replies, ...ends]), LONGEST_WAIT_MS)) ?? []
   for (const outcome of outcomes)
