@@ -17,18 +17,22 @@ import type { ManagedSession } from '../managed-session'
  * What was said since the engine died at work, or the last before the engine session began, as long as that has heard
  * nothing else.
  */
-export function getUnknownMessages(managed: ManagedSession, messageId?: string): ContextMessage[] {
+function findUnknownMessages(managed: ManagedSession, messageId?: string): Message[] {
   const said = getMessagesBeforeTurn(managed, messageId)
   const lost = getLostWords(managed, said)
-  if (lost.length > 0) return getContextMessages(lost)
+  if (lost.length > 0) return lost
   const isUnknown = (message: Message): boolean =>
-    isOlderThanEngineSession(managed, message) && !managed.recordedMessageIds.has(message.id)
+    !managed.sdkSessionId ||
+    (isOlderThanEngineSession(managed, message) && !managed.recordedMessageIds.has(message.id))
   if (!said.every(isUnknown)) return []
   // One with nothing between it and the next was never sent: a stop gave it back to the composer.
   const isReturned = ({ role }: Message, index: number): boolean =>
     role === 'user' && (said[index + 1]?.role ?? 'user') === 'user'
-  return getContextMessages(said.filter((message, index) => !isReturned(message, index)))
+  return said.filter((message, index) => !isReturned(message, index))
 }
+
+export const getUnknownMessages = (managed: ManagedSession, messageId?: string): ContextMessage[] =>
+  getContextMessages(findUnknownMessages(managed, messageId))
 
 /** Where the last turn ends that did more than sum up: by that, the engine heard of nothing that it had lost. */
 function endBeforeSummaries(said: readonly Message[]): number {
@@ -114,9 +118,9 @@ export function isSeedDue({ branchFromMessageId, branchSeedApplied }: ManagedSes
   return branchFromMessageId !== undefined && !branchSeedApplied
 }
 
-/** What its seed names, a branch can read by itself, but for the pictures. */
-export function getSeedPictures(managed: ManagedSession): StoredAttachment[] {
-  if (!isSeedDue(managed)) return []
-  const seed = getMessagesBeforeTurn(managed).filter(isSaid).slice(-MAX_SEED_MESSAGES)
-  return seed.flatMap(({ attachments = [] }) => attachments.filter(({ type }) => type === 'image'))
+/** The files of earlier messages are named to an agent that has not heard these, and it can read them, but no pictures. */
+export function getEarlierPictures(managed: ManagedSession, messageId?: string): StoredAttachment[] {
+  const told = isSeedDue(managed) ? getMessagesBeforeTurn(managed) : findUnknownMessages(managed, messageId)
+  const last = told.filter(isSaid).slice(-MAX_SEED_MESSAGES)
+  return last.flatMap(({ attachments = [] }) => attachments.filter(({ type }) => type === 'image'))
 }

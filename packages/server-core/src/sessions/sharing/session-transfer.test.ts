@@ -33,13 +33,18 @@ async function say(sessionId: string, text: string, attachments?: StoredAttachme
   return JSON.stringify(server.model.requests.at(-1)!.messages)
 }
 
-/** A session with an attached file, as it leaves. */
+/** A session with an attached file and a picture, as it leaves. */
 async function exportOne(): Promise<SessionBundle> {
   const { manager, workspace } = server
   const { id, sessionFolderPath } = await manager.createSession(workspace.id, { name: 'Sales' })
   const storedPath = join(sessionFolderPath!, 'attachments', 'a.csv')
   writeFileSync(storedPath, 'a,b')
-  await say(id, 'Look', [{ id: 'a', type: 'text', name: 'a.csv', mimeType: 'text/csv', size: 3, storedPath }])
+  const picture = join(sessionFolderPath!, 'attachments', 'b.png')
+  writeFileSync(picture, 'PNG')
+  await say(id, 'Look', [
+    { id: 'a', type: 'text', name: 'a.csv', mimeType: 'text/csv', size: 3, storedPath },
+    { id: 'b', type: 'image', name: 'b.png', mimeType: 'image/png', size: 3, storedPath: picture },
+  ])
   expect(await manager.exportSession(id, other.id)).toBeNull()
   return JSON.parse(JSON.stringify(await manager.exportSession(id, workspace.id))) as SessionBundle
 }
@@ -93,6 +98,7 @@ test('a copied session has the messages and files of the first, and hands over w
   )
   expect(asked).toContain(`[Stored at: ${storedPath}]`)
   expect(asked.split('Go on')).toHaveLength(2)
+  expect(asked.split('data:image/png;base64,')).toHaveLength(2)
   const question = (await manager.getSession(sessionId))!.messages.findLast(({ role }) => role === 'user')!
   await manager.updateMessageContent(sessionId, question.id, 'Go further')
   await vi.waitFor(() => expect(manager.context.sessions.get(sessionId)?.isProcessing).toBe(false))

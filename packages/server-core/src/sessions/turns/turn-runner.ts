@@ -7,7 +7,7 @@ import { generateMessageId } from '@lumet/shared/sessions/message-ids'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { perf, type PerfSpan } from '@lumet/shared/utils/performance-tracing'
 import { closeAgent } from '../agents/close-agent'
-import { getSeedPictures } from '../agents/earlier-messages'
+import { getEarlierPictures } from '../agents/earlier-messages'
 import { findOutdatedCopies } from '../agents/outdated-copies'
 import { applySessionSources } from '../agents/session-sources'
 import { renewSessionCitations } from '../agents/warehouse-context'
@@ -335,13 +335,13 @@ async function followAnswer(
 
 function readAttachments(
   managed: ManagedSession,
-  { message, attachments, storedAttachments }: SentMessage,
+  { message, messageId, attachments, storedAttachments }: QueuedMessageEntry,
 ): PromptAttachment[] {
   const own = attachments ?? rehydrateStoredAttachments(storedAttachments) ?? []
-  // The seed comes with the next message, and with pictures it would be no command.
+  // Earlier messages come with the next one, and with pictures it would be no command.
   if (isCompactCommand(message)) return own
-  const earlier = rehydrateStoredAttachments(getSeedPictures(managed)) ?? []
-  // The seed names them, behind the message's own files.
+  const earlier = rehydrateStoredAttachments(getEarlierPictures(managed, messageId)) ?? []
+  // The earlier messages name them, behind the message's own files.
   return [...own, ...earlier.map((picture) => ({ ...picture, path: '', storedPath: undefined }))]
 }
 
