@@ -28,18 +28,26 @@ export function stampOf(path: string): string | undefined {
 export function noteFile(
   { seenFiles }: EngineSession,
   path: string,
-  { lines = ALL_LINES, stamp = stampOf(path) }: { lines?: LineRange; stamp?: string } = {},
+  {
+    lines = ALL_LINES,
+    stamp = stampOf(path),
+    toldStamp,
+  }: { lines?: LineRange } & Partial<Pick<SeenFile, 'stamp' | 'toldStamp'>> = {},
 ): void {
   const place = followLinks(path)
   const seen = seenFiles.get(place)
   const known = seen && seen.stamp === stamp && lines !== ALL_LINES ? seen.lines : []
-  seenFiles.set(place, { stamp, lines: [...known, lines] })
+  seenFiles.set(place, { stamp, lines: [...known, lines], toldStamp })
 }
 
 /** The model no longer sees what it has read. Whoever changed a file since then must still not lose that. */
 export function forgetContents(session: EngineSession): void {
-  for (const seen of session.seenFiles.values()) seen.lines = []
+  forgetLines(session)
   forgetToldChanges(session)
+}
+
+function forgetLines({ seenFiles }: EngineSession): void {
+  for (const seen of seenFiles.values()) seen.lines = []
 }
 
 /** The model no longer sees which files it was told of. */
@@ -75,16 +83,24 @@ export function noteChange({ seenFiles }: EngineSession, path: string): void {
 export const isChangeKnown = (session: EngineSession, path: string): boolean =>
   isAsSeen(session, path) || session.seenFiles.get(followLinks(path))?.toldStamp === stampOf(path)
 
+/** Few folders hold the files, and on a network drive each look takes its time. */
+function askFoldersOnce(): (path: string) => Promise<void> {
+  const answers = new Map<string, Promise<void>>()
+  return (path) => {
+    const folder = dirname(path)
+    const answer = answers.get(folder) ?? untilAnswering(folder)
+    answers.set(folder, answer)
+    return answer
+  }
+}
+
 /** Which files are no longer as the agent knows them. Each change is told once. */
 export async function takeChangedFiles({ seenFiles }: EngineSession): Promise<string[]> {
-  // Few folders hold them, and on a network drive each look takes its time: no other session waits for it.
-  const folders = new Map<string, Promise<void>>()
+  const untilFolderAnswers = askFoldersOnce()
+  // All at once, while other sessions go on.
   const changed = [...seenFiles].map(async ([path, seen]) => {
-    const folder = dirname(path)
-    const answer = folders.get(folder) ?? untilAnswering(folder)
-    folders.set(folder, answer)
     try {
-      await answer
+      await untilFolderAnswers(path)
       const stamp = toStamp(await stat(path))
       if (stamp === seen.stamp || stamp === seen.toldStamp) return []
       seen.toldStamp = stamp
@@ -104,7 +120,7 @@ export async function takeChangedFiles({ seenFiles }: EngineSession): Promise<st
 export async function recallFiles(session: EngineSession, records: EngineRecord[]): Promise<void> {
   const paths = new Map<string, string>()
   const edits = new Set<string>()
-  const told = new Set<string>()
+  const untilFolderAnswers = askFoldersOnce()
   // With each message it hears what has changed by then; a summary says nothing of it.
   const last = records.findLast(({ subtype = '' }) => ['turn_context', 'compaction'].includes(subtype))
   const toldAt = last?.subtype === 'turn_context' ? Date.parse(last.timestamp) : 0
@@ -112,7 +128,7 @@ export async function recallFiles(session: EngineSession, records: EngineRecord[
   for (const { subtype, systemPayload, message, timestamp, toolCallResult } of records) {
     // The same name meant another file where the session worked before.
     if (subtype === 'session_place') cwd = String(systemPayload?.cwd)
-    if (subtype === 'compaction') forgetContents(session)
+    if (subtype === 'compaction') forgetLines(session)
     for (const { functionCall: call, functionResponse: result } of message?.parts ?? []) {
       const named = call && ['read_file', 'write_file', 'edit'].includes(call.name) && call.args.path
       if (typeof named === 'string') paths.set(call!.id, expandPath(named, cwd))
@@ -121,7 +137,7 @@ export async function recallFiles(session: EngineSession, records: EngineRecord[
       if (!path) continue
       let stats: Stats | undefined
       try {
-        await untilAnswering(path)
+        await untilFolderAnswers(path)
         stats = statSync(path, { throwIfNoEntry: false })
       } catch {
         // What can't be looked at now, the agent has to read again.
@@ -130,12 +146,12 @@ export async function recallFiles(session: EngineSession, records: EngineRecord[
       // Another file that was moved here may be older. Records know whole milliseconds only.
       const changedAt = stats ? Math.floor(Math.max(stats.mtimeMs, stats.ctimeMs)) : 0
       const isChanged = changedAt > Date.parse(timestamp)
-      if (isChanged && changedAt <= toldAt) told.add(path)
+      const toldStamp = stats && changedAt <= toldAt ? toStamp(stats) : undefined
       if (edits.has(result.id)) {
-        if (!isChanged) noteChange(session, path)
-      } else if (isChanged) noteFile(session, path, { stamp: 'changed', lines: NO_LINES })
+        if (!isChanged || toldStamp) noteChange(session, path)
+      } else if (isChanged) noteFile(session, path, { stamp: 'changed', lines: NO_LINES, toldStamp })
       else noteFile(session, path, { lines: linesOfPassage(result.response.output ?? '') })
     }
   }
-  for (const path of told) noteChange(session, path)
+  if (toldAt === 0) forgetToldChanges(session)
 }
