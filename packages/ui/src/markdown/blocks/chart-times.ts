@@ -16,6 +16,7 @@ type Read = (text: string) => string
 const readDay: Read = (text) => text.replace(DAY, '$1')
 
 const MINUTE_MS = 60_000
+const DAY_MS = 86_400_000
 
 /** By how many minutes the clock is ahead of UTC by which a moment is written, if it says so. */
 function offsetOf(text: string): number | undefined {
@@ -122,9 +123,17 @@ function readCount(cell: unknown): unknown {
   return date ? date.slice(1).filter(Boolean).join('-') : cell
 }
 
-function readPlace(point: unknown): unknown {
-  if (isRecord(point)) return { ...point, value: readPlace(point.value) }
-  return Array.isArray(point) ? (point as unknown[]).with(0, readCount(point[0])) : point
+/** Where a moment is counted, midnight is that of UTC: west of it, a day would be drawn as the one before. */
+const readCountedDay = (cell: unknown) => new Date(Number(readCount(cell))).toISOString().slice(0, 10)
+
+const isCountedDay = (cell: unknown) => {
+  const count = readCount(cell)
+  return typeof count === 'number' && count % DAY_MS === 0
+}
+
+function readPlace(point: unknown, read: (cell: unknown) => unknown): unknown {
+  if (isRecord(point)) return { ...point, value: readPlace(point.value, read) }
+  return Array.isArray(point) ? (point as unknown[]).with(0, read(point[0])) : point
 }
 
 function momentOf(point: unknown): number {
@@ -164,12 +173,13 @@ export function alongTime(option: Part): Part {
   const moments = textsIn(points).filter((text) => MOMENT.test(text))
   const areDays = moments.every((moment) => DAY.test(moment))
   const places = points.map((point) => [valueOf(point)].flat()[0])
+  const toMoment = places.every(isCountedDay) ? readCountedDay : readCount
   const clock = areDays ? undefined : findClock(places)
   const isNamed = clock !== undefined && places.some((place) => offsetOf(place as string) !== undefined)
   const read: Read = areDays ? readDay : (text) => writeMoment(text, clock)
   const drawn = [series].flat().map((each) => {
     if (!isRecord(each) || !Array.isArray(each.data)) return each
-    const data = each.data.map((point) => readPlace(readCells(point, read)))
+    const data = each.data.map((point) => readPlace(readCells(point, read), toMoment))
     const { markLine, markArea, markPoint } = each
     const marks = readPlaces({ markLine: nameLines(markLine), markArea, markPoint }, read) as Part
     return { ...each, ...marks, data: each.type === 'line' ? sortLine(data) : data }
@@ -182,8 +192,6 @@ export function alongTime(option: Part): Part {
     useUTC: clock !== undefined,
   }
 }
-
-const DAY_MS = 86_400_000
 
 const momentsIn = (series: unknown): Date[] =>
   pointsOf(series)
