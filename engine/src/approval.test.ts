@@ -132,7 +132,8 @@ test('"always" holds until the user forbids more', () => {
   session.alwaysAllowed.add(coverageKey(...call))
   expect(decideApproval(...call, true)).toEqual({ decision: 'allow' })
   setPermissionRules('user', '', 'deny', ['Read(private/*)'])
-  expect(decideApproval(...call, true)).toMatchObject({ decision: 'ask' })
+  const warning = expect.stringContaining('your permission rules keep from the agent') as string
+  expect(decideApproval(...call, true)).toEqual({ decision: 'ask', isForUser: true, warning })
   session.alwaysAllowed.add(coverageKey(...call))
   expect(decideApproval(...call, true)).toEqual({ decision: 'allow' })
   setPermissionRules('user', '', 'deny', [])

@@ -20,8 +20,8 @@ import { isFromServer, type Tool, type ToolArguments } from './tools/tool'
 
 export type Approval =
   | { decision: 'allow' }
-  /** `isForUser`: the app may not answer by itself. `problem`: the rules can't be read. */
-  | { decision: 'ask'; isForUser?: boolean; problem?: string }
+  /** `isForUser`: the app may not answer by itself. `problem`: the rules can't be read. `warning`: what they say to it. */
+  | { decision: 'ask'; isForUser?: boolean; problem?: string; warning?: string }
   | { decision: 'refuse'; reason: string }
 
 function isChange(tool: Tool): boolean {
@@ -92,18 +92,27 @@ const FORBIDDEN = "The user's permission rules forbid this."
 const SEARCH_ELSEWHERE =
   "This goes through files that the user's permission rules forbid. Search with the tool grep, which leaves them out, or exclude them, or name only other folders."
 
+const NAMES_FORBIDDEN =
+  'This names a file, or a folder with a file, that your permission rules keep from the agent.'
+
 /** What the user's rules say. While nobody can tell what they forbid, the user decides each time. */
 function judgeByRules(
   subject: RuleSubject,
   getFiles: (() => NamedFiles) | undefined,
-): { rules?: OrvanPermissionRules; rule?: OrvanPermissionRuleType; reason?: string; problem?: string } {
+): {
+  rules?: OrvanPermissionRules
+  rule?: OrvanPermissionRuleType
+  reason?: string
+  problem?: string
+  warning?: string
+} {
   try {
     const rules = readRulesInForce(subject.cwd)
     const rule = findRule(rules, subject)
     const way = rule !== 'deny' && getFiles && findWayToForbiddenFile(rules, subject.cwd, getFiles)
     // Agents search all the time, and nobody wants to be asked each time.
     if (way === 'search') return { rule: 'deny', reason: SEARCH_ELSEWHERE }
-    return { rules, rule: way ? 'ask' : rule }
+    return way ? { rules, rule: 'ask', warning: NAMES_FORBIDDEN } : { rules, rule }
   } catch (error) {
     return { rule: 'ask', problem: `The permission rules can't be read: ${errorText(error)}` }
   }
@@ -154,8 +163,14 @@ export function decideApproval(
     cwd,
     isOfSession: consent !== undefined,
   }
-  const { rules, rule, reason = FORBIDDEN, problem } = judgeByRules(subject, findNamedFiles(tool, args, cwd))
-  const askUser = { decision: 'ask', isForUser: true, ...(problem && { problem }) } as const
+  const judgement = judgeByRules(subject, findNamedFiles(tool, args, cwd))
+  const { rules, rule, reason = FORBIDDEN, problem, warning } = judgement
+  const askUser = {
+    decision: 'ask',
+    isForUser: true,
+    ...(problem && { problem }),
+    ...(warning && { warning }),
+  } as const
   if (rule === 'deny') return { decision: 'refuse', reason }
   const isKey = mode !== 'yolo' && consent === undefined && readsKeys(tool, args, cwd)
   // What is asked about each time may differ each time, though the call is the same.

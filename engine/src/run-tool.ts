@@ -118,12 +118,12 @@ async function requireConsent(turn: Turn, call: Call, askUser: ToolContext['askU
   const approval = await judge()
   if (approval.decision === 'allow') return call
   call.isForUser = approval.isForUser
-  call.problem = approval.problem
+  call.problem = approval.problem ?? approval.warning
   call.limits = approval.problem ? undefined : fingerprintLimits(session.cwd)
   if (tool.kind === 'execute' && !approval.problem)
     call.allowed = listAllowedCommands([tool.name, ...tool.ruleNames], String(args.command), session.cwd)
   const preview = [
-    ...(approval.problem ? textPreview(approval.problem) : []),
+    ...(call.problem ? textPreview(call.problem) : []),
     ...((await tool.preview?.(args, session)) ?? []),
   ]
   // Whoever forbids something while the question lies open may mean this.
