@@ -119,8 +119,13 @@ test('a question of the agent is answered by a reply to its card', async () => {
   bridge.emit('permissionRequest', { requestId: 'unseen', sessionId, request: { options } })
   await expect.poll(() => bridge.permissionAnswers.at(-1)?.requestId).toBe('unseen')
   expect(bridge.cancelled).toEqual([])
-  turn.finish('Done')
+  turn.finish('After which line?')
   await expect.poll(() => feishu.reactions).toEqual([])
+  bridge.answer = () => 'Done'
+  feishu.write({ ...text('the last'), mentions: [], parent_id: 'om_card', root_id: 'om_card' })
+  await expect
+    .poll(() => bridge.prompts.at(-1))
+    .toMatchObject({ sessionId, text: expect.stringMatching('the last') as string })
 })
 
 test('only who asked can stop the answer', async () => {

@@ -9,6 +9,7 @@ export interface InboundMessage extends MessageContent {
   senderId: string
   isGroup: boolean
   isMentioned: boolean
+  /** Of a topic. A mere reply goes on with the group's conversation, in which the bot answers it. */
   threadId: string
   /** The message that this one answers. */
   parentId: string
@@ -25,8 +26,17 @@ const firstId = (id: unknown) => {
 export function readMessageEvent(data: unknown, botOpenId: string): InboundMessage | undefined {
   const { sender, message } = fieldsOf(data)
   if (fieldsOf(sender).sender_type === 'app') return undefined
-  const { message_id, chat_id, chat_type, message_type, content, root_id, parent_id, mentions, create_time } =
-    fieldsOf(message)
+  const {
+    message_id,
+    chat_id,
+    chat_type,
+    message_type,
+    content,
+    thread_id,
+    parent_id,
+    mentions,
+    create_time,
+  } = fieldsOf(message)
   const [messageId, chatId] = [textOf(message_id), textOf(chat_id)]
   if (!messageId || !chatId) throw new Error('no message id or chat id')
   const extracted = extractContent(textOf(message_type), textOf(content))
@@ -39,7 +49,7 @@ export function readMessageEvent(data: unknown, botOpenId: string): InboundMessa
     chatId,
     senderId: firstId(fieldsOf(sender).sender_id),
     isGroup: chat_type === 'group' || chat_type === 'topic_group',
-    threadId: textOf(root_id),
+    threadId: textOf(thread_id),
     parentId: textOf(parent_id),
     writtenAt: Number(create_time) || undefined,
   }
