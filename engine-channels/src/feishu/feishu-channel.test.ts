@@ -242,7 +242,7 @@ test('pictures and code come with the text that they were written into', async (
   feishu.write({ message_type: 'post', content: JSON.stringify({ title: '', content }) })
   await expect.poll(() => bridge.prompts).toHaveLength(1)
   const { text: prompt, images } = bridge.prompts[0]!
-  expect(prompt).toBe('[ou_ann] Why?  select 1')
+  expect(prompt).toBe('[ou_ann] Why?\n\nselect 1')
   expect(images?.map(({ data }) => Buffer.from(data, 'base64').toString())).toEqual(['one', 'two'])
   await expect.poll(() => shown()[0]?.at(-1)).toContain('已完成')
 })

@@ -2,7 +2,7 @@ import type { PromptImage } from '../bridge/channel-bridge'
 import type { ChannelEnvelope, EnvelopeAttachment } from '../envelope'
 import {
   sanitizePromptPath,
-  sanitizePromptText,
+  sanitizeMessage,
   sanitizeQuotedText,
   sanitizeSenderName,
 } from '../text/sanitize-text'
@@ -27,7 +27,7 @@ export function buildPromptText(envelope: ChannelEnvelope, namesSender: boolean)
   const files = attachments.filter((one) => one.filePath && !toImage(one)).map(describeFile)
   return [
     ...(referencedText ? [`[Replying to: "${sanitizeQuotedText(referencedText, 500)}"]`] : []),
-    namesSender ? `[${senderLabel(envelope)}] ${sanitizePromptText(text)}` : text,
+    namesSender ? `[${senderLabel(envelope)}] ${sanitizeMessage(text)}` : text,
     ...(files.length > 0 ? [files.join('\n')] : []),
   ].join('\n\n')
 }

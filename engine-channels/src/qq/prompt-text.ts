@@ -1,4 +1,4 @@
-import { sanitizePromptText, sanitizeSenderName } from '../text/sanitize-text'
+import { sanitizeMessage, sanitizePromptText, sanitizeSenderName } from '../text/sanitize-text'
 
 /** What only the channel itself may tell the agent. */
 const CHANNEL_TAG = /\[atMention=[^\]]*\]|\[botOpenId:[^\]]*\]|\[bot\]/g
@@ -21,9 +21,11 @@ export function withoutMentions(content: string): string {
 
 export function buildDirectText(content: string, senderName: string): PromptText {
   const plain = withoutTags(content)
-  const body = sanitizePromptText(plain)
-  if (plain.startsWith('/')) return { text: body, isCommand: true }
-  return { text: `[atMention=true] [${sanitizeSenderName(senderName)}]: ${body}`, isCommand: false }
+  if (plain.startsWith('/')) return { text: sanitizePromptText(plain), isCommand: true }
+  return {
+    text: `[atMention=true] [${sanitizeSenderName(senderName)}]: ${sanitizeMessage(plain)}`,
+    isCommand: false,
+  }
 }
 
 export interface GroupMessage {
@@ -46,7 +48,7 @@ export function prepareGroupMessage(message: GroupMessage): PromptText {
     `[atMention=${isMentioned}]`,
     ownId ? ` [botOpenId:${ownId}]` : '',
     ` [${sanitizeSenderName(senderName)}${idStart}]: `,
-    sanitizePromptText(allowMention ? withoutTags(content) : words),
+    sanitizeMessage(allowMention ? withoutTags(content) : words),
     ownId ? `\n机器人 OPENID: ${ownId}` : '',
   ].join('')
   return { text, isCommand: false }

@@ -29,6 +29,11 @@ export function sanitizePromptText(text: string): string {
   return withoutInvisibles(text).replace(LEADING_TAG, '$1$2$3').replace(CONTROLS, ' ')
 }
 
+/** The same for what people write, line by line: without its lines, a table or a query would say something else. */
+export function sanitizeMessage(text: string): string {
+  return text.replace(/[^\n\t]+/g, (piece) => sanitizePromptText(piece))
+}
+
 export function sanitizePromptPath(path: string): string {
   return truncateCodePoints(withoutInvisibles(path).replace(CONTROLS, ' '), 1024)
 }
