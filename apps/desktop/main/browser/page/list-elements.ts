@@ -5,7 +5,8 @@ export interface AxNode {
   parentId?: string
   ignored: boolean
   role?: { value: string }
-  name?: { value: string }
+  /** `sources` are all that could name it, best first. */
+  name?: { value: string; sources?: { value?: { value?: string } }[] }
   value?: { value: string | number | boolean }
   properties?: { name: string; value: { value: unknown } }[]
   childIds?: string[]
@@ -66,7 +67,15 @@ const STATES = [
 ]
 
 const roleOf = ({ role }: AxNode) => role?.value ?? ''
-const nameOf = ({ name }: AxNode) => String(name?.value ?? '').trim()
+/** Icons are often letters that only their font knows. */
+const SAYS_NOTHING = /^[\p{Co}\s]*$/u
+/** Where an icon or a hidden label takes its place, the words that people see in the field or point at. */
+function nameOf({ name }: AxNode): string {
+  const own = String(name?.value ?? '').trim()
+  if (!SAYS_NOTHING.test(own)) return own
+  const others = name?.sources?.map(({ value }) => value?.value?.trim() ?? '')
+  return others?.find((other) => !SAYS_NOTHING.test(other)) ?? own
+}
 const isText = (node: AxNode) => roleOf(node) === 'StaticText'
 
 /** The elements of a page's tree, with the depth of each. `clickable` are those whose clicks a script waits for. */

@@ -159,6 +159,12 @@ test('what is no button or field by its role works as one', async () => {
   expect(await page.evaluate(`document.getElementById('note').textContent`)).toBe('New')
 })
 
+test('what has an icon for a name goes by what people read there', async () => {
+  await page.evaluate(`document.body.insertAdjacentHTML('beforeend', '<button title="Remove">\\uf00d</button>' +
+    '<label for="who" hidden>Who</label><input id="who" placeholder="User name">')`)
+  expect(await refOf('Remove')).not.toBe(await refOf('User name'))
+})
+
 test('no name of an element leads to one of the next page in its frame', async () => {
   const [old, kept] = [await refOf('Code'), await refOf('Name')]
   const next = origin.replace('localhost', 'next.localhost')
