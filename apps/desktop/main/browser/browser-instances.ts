@@ -16,6 +16,7 @@ import {
   createDialogLimit,
   createSilencer,
   nameSite,
+  noteFileChoice,
   question,
   type PageDialog,
   type UserAnswer,
@@ -298,12 +299,15 @@ export class BrowserInstances {
         for (const listener of this.#listeners) listener.pointed?.(instance, params.pointer as string)
       }
       if (method === 'Page.fileChooserOpened') {
+        const choice = params as unknown as FileChoice
+        const { backendNodeId: nodeId } = choice
+        if (instance.info.dadudControlActive && nodeId) noteFileChoice(instance, { nodeId, frameId })
         const choose = async (spec: FileDialogSpec) => {
           const window = await this.#findWindow(instance)
           return window ? (await this.#shell.openDialog(window, spec)).filePaths : []
         }
-        chooseFiles(params as unknown as FileChoice, choose, (choice) =>
-          pane.protocol('DOM.setFileInputFiles', choice, frameId),
+        chooseFiles(choice, choose, (chosen) =>
+          pane.protocol('DOM.setFileInputFiles', chosen, frameId),
         ).catch((error: unknown) => windowLog.warn('[browser-pane] No file was chosen:', errorText(error)))
       }
       if (method !== 'Page.javascriptDialogOpening') return

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
@@ -67,6 +68,30 @@ test('an agent leaves what the user has typed only once it was told', async () =
   instances.change(instance, { dadudControlActive: true })
   await expect(page.navigate('data:text/html,<title>Next</title>')).rejects.toThrow('would be lost')
   expect(await page.navigate('data:text/html,<title>Next</title>')).toMatchObject({ title: 'Next' })
+  await panes.close()
+})
+
+test('an agent learns where to give the files that a page asks for', async () => {
+  const { panes, instances, instance, pane } = await openPage({})
+  const host = { pane: Promise.resolve(pane), untilLetGo: async () => {}, hasCrashed: () => false }
+  const checks = { toAddress: async (url: string) => url, checkFile: async (path: string) => path }
+  const page = createPageOperations(
+    { ...host, ...checks, agentTurn: () => 0 } as unknown as PageHost,
+    instance.refs,
+    instance.journal,
+  )
+  instances.change(instance, { dadudControlActive: true })
+  await page.navigate(
+    `data:text/html,<button onclick="document.querySelector('form input').click()">Attach</button><a href="">Other</a>
+    <form hidden><input type="file" onchange="document.title = this.files[0].name"></form>`,
+  )
+  const { elements } = await page.getAccessibilitySnapshot()
+  await page.clickElement(elements.find(({ name }) => name === 'Attach')!.ref!)
+  const [asked] = await page.getConsoleLogs()
+  const paper = join(homedir(), 'paper.txt')
+  writeFileSync(paper, '')
+  await page.uploadFile(/upload (@e\d+)/.exec(asked!.text)![1]!, [paper])
+  expect(await page.evaluate('document.title')).toBe('paper.txt')
   await panes.close()
 })
 

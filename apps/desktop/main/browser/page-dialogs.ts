@@ -1,6 +1,7 @@
 import type { ConfirmDialogSpec } from '@lumet/shared/protocol/client-capabilities'
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { AskedText, Pane } from '../../shell/shell-types'
+import type { ElementPlace, ElementRefs } from './page/element-refs'
 import type { PageJournal } from './page/journal'
 import { KEPT_FOR_USER } from './page/navigation'
 
@@ -72,6 +73,16 @@ export async function answerDialog(
   await pane.protocol('Page.handleJavaScriptDialog', { accept, promptText }).catch(() => {
     // The page has gone on by itself.
   })
+}
+
+/** An agent gives files to the field itself, which many pages hide far from the button that opens it. */
+export function noteFileChoice(
+  { journal, refs }: { journal: PageJournal; refs: ElementRefs },
+  field: ElementPlace,
+): void {
+  const ref = refs.name(field)
+  refs.tell({ elements: [], documents: new Map() }, [{ ref, role: 'button', name: '', depth: 0 }])
+  journal.write('dialog', `The page asks for files. To give them: upload ${ref} paths`)
 }
 
 function describe({ type, message: detail, url }: PageDialog): ConfirmDialogSpec {

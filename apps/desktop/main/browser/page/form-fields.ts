@@ -125,7 +125,10 @@ export async function upload(
   files: string[],
 ): Promise<void> {
   const field = await findFrom(pane, place, FIND_FILE_FIELD)
-  if (!field) throw new Error('The element takes no files.')
+  if (!field)
+    throw new Error(
+      'The element takes no files. Click it: if the page asks for files then, you learn how to give them.',
+    )
   await callInRow(pane, place, row, 'function () {}')
   await pane.protocol('DOM.setFileInputFiles', { files, backendNodeId: field.nodeId }, field.frameId)
 }
