@@ -520,6 +520,7 @@ test('a permission is answered once, by a button of the chat', async () => {
     toolName: 'Bash',
     command: 'rm old.csv',
     description: 'Delete',
+    problem: 'A rule forbids old.csv.',
     type: 'bash',
   } as const
   const ask = (request: PermissionRequest) => {
@@ -528,7 +529,9 @@ test('a permission is answered once, by a button of the chat', async () => {
   }
   sessions.answerPermission.mockReturnValueOnce(true)
   ask(request)
-  await expect.poll(texts).toEqual(['⚡ Permission required\nTool: Bash\nCommand: rm old.csv\nDelete'])
+  await expect
+    .poll(texts)
+    .toEqual(['⚡ Permission required\nTool: Bash\nCommand: rm old.csv\nDelete\nA rule forbids old.csv.'])
   telegram.press('✅ Allow')
   await expect.poll(() => texts().at(-1)).toBe('✅ Allowed')
   expect(sessions.answerPermission.mock.calls).toEqual([['orders', 'r1', true]])

@@ -52,10 +52,12 @@ export function extractErrorMessage(error: unknown): string {
 }
 
 export function formatPermissionText(request: PermissionRequest): string {
-  const { toolName, command, directory, description, replacesFile, change, toolInput = change } = request
+  const { toolName, command, directory, description, problem, replacesFile, change } = request
+  const { toolInput = change } = request
   const lines = [
     ...(directory ? [`Folder: ${directory}`] : []),
     ...(description && description !== command ? [description] : []),
+    ...(problem ? [problem] : []),
     ...(replacesFile ? ['The file exists already and will be replaced.'] : []),
     // Nobody should agree to a query, or to a file's new content, that they can't see.
     ...(toolInput ? [formatToolInput(toolInput)] : []),

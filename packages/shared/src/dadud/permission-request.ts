@@ -24,7 +24,7 @@ export interface PermissionRequest {
   type: PermissionRequestType | 'admin_approval'
   reason?: string
   impact?: string
-  /** Why the user's rules can't answer it. */
+  /** Why the user's rules don't answer it. */
   problem?: string
   /** Of an approval by the machine's administrator only, like the next two. */
   appName?: string
