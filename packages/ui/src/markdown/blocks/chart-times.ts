@@ -68,13 +68,10 @@ function nameClock(axis: unknown, clock: number): unknown {
   if (!isRecord(axis)) return axis
   const ahead = new Date(Math.abs(clock) * MINUTE_MS).toISOString().slice(11, 16)
   const name = clock === 0 ? 'UTC' : `UTC${clock < 0 ? '−' : '+'}${ahead}`
+  const own = typeof axis.name === 'string' ? axis.name : ''
+  const names = own.includes(name) ? [own] : [own, name]
   // At its end, the name would seem to be the unit of a second axis.
-  const below = { nameLocation: 'middle', nameGap: 28 }
-  return {
-    ...below,
-    ...axis,
-    name: typeof axis.name === 'string' && axis.name ? `${axis.name} · ${name}` : name,
-  }
+  return { nameLocation: 'middle', nameGap: 28, ...axis, name: names.filter(Boolean).join(' · ') }
 }
 
 /** All texts in points or rows, however these are written. */
