@@ -62,6 +62,8 @@ export interface PageDownload {
   state: 'running' | 'completed' | 'canceled'
   /** Where it lies once it is there. */
   path?: string
+  /** The agent was told of it when it last asked. */
+  isKnown?: boolean
 }
 
 export interface SecurityChallenge {

@@ -539,6 +539,18 @@ test('pictures, the journal and downloads', async () => {
   expect(await page.getDownloads({ wait: true })).toMatchObject([
     { name: 'file', state: 'completed', path: join(homedir(), 'Downloads/file') },
   ])
+  await page.evaluate(
+    `document.querySelector('h1').insertAdjacentHTML('afterend', '<button id="export">Export</button>')`,
+  )
+  await page.evaluate(`document.getElementById('export').onclick = async () => {
+    const blob = await (await fetch('/slow')).blob()
+    Object.assign(document.createElement('a'), { href: URL.createObjectURL(blob), download: 'file' }).click()
+  }`)
+  await page.clickElement(await refOf('Export'))
+  expect(await page.getDownloads({ wait: true })).toMatchObject([
+    { name: 'file', isKnown: true },
+    { name: 'file.html', state: 'completed' },
+  ])
 })
 
 test.each<[string, () => Promise<unknown>]>([

@@ -109,6 +109,7 @@ export function createPageOperations(
     actInPage((pane, requireTurn) =>
       actOnElement(pane, refs, ref, requireTurn, (place, row) => act(pane, place, row, requireTurn)),
     )
+  let toldDownloads = 0
   const readLastDialog = () => journal.console.findLast(({ level }) => level === 'dialog')
   /** Fails where the page has stayed for what its user has typed. */
   const leave = async <Result>(work: Promise<Result>): Promise<Result> => {
@@ -200,10 +201,16 @@ export function createPageOperations(
     sendKey: (key) => actInPage((pane) => pressKey(pane, key)),
     getDownloads: async ({ wait = false } = {}) => {
       const end = Date.now() + DOWNLOAD_LIMIT_MS
+      // Many pages first fetch what they then save.
+      if (wait && host.downloads().length === toldDownloads)
+        await journal.untilQuiet(LIMIT_MS).catch(() => {})
       while (wait && host.downloads().some(({ state }) => state === 'running') && Date.now() < end) {
         await sleep(LOOK_MS)
       }
-      return host.downloads()
+      const known = toldDownloads
+      const downloads = host.downloads()
+      toldDownloads = downloads.length
+      return downloads.map((download, i) => ({ ...download, ...(i < known && { isKnown: true }) }))
     },
     uploadFile: async (ref, paths) => {
       const files = await Promise.all(paths.map(host.checkFile))
