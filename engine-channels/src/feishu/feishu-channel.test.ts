@@ -226,6 +226,8 @@ test('files and quoted messages come with the message, but not when nobody speak
   expect(readFileSync(/saved to: (.*\/__\.pdf)/.exec(prompt)![1]!, 'utf8')).toBe('content')
   expect(feishu.calls.filter((call) => call.includes('/resources/'))).toHaveLength(1)
   await expect.poll(() => shown()[0]?.at(-1)).toContain('已完成')
+  feishu.write({ message_type: 'merge_forward', content: 'Merged', mentions: [], chat_type: 'p2p' })
+  await expect.poll(() => bridge.prompts.at(-1)?.text).toBe('(forwarded chat — not supported)')
 })
 
 test('pictures and code come with the text that they were written into', async () => {

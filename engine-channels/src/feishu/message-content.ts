@@ -10,8 +10,18 @@ export interface MessageContent {
   fileName?: string
 }
 
+/** Whoever sends these must not wait for an answer to what the agent never gets. */
+const UNREAD: Record<string, string> = {
+  interactive: 'card message',
+  location: 'location',
+  share_user: 'contact',
+  merge_forward: 'forwarded chat',
+}
+
 /** `content` is a JSON text whose form depends on the type. */
 export function extractContent(type: string, content: string): MessageContent {
+  // Not all of them have such a text.
+  if (Object.hasOwn(UNREAD, type)) return { text: `(${UNREAD[type]} — not supported)` }
   const fields: unknown = JSON.parse(content)
   const { text, image_key, file_key, file_name } = fieldsOf(fields)
   const fileName = textOf(file_name)
@@ -29,8 +39,6 @@ export function extractContent(type: string, content: string): MessageContent {
       return { text: '(audio)' }
     case 'media':
       return { text: '(video)', ...file }
-    case 'interactive':
-      return { text: '(card message — not supported)' }
     default:
       return { text: '' }
   }
