@@ -20,14 +20,27 @@ const POWERS: [unit: RegExp, size: number][] = [
 
 const findPower = (rest: string) => POWERS.find(([unit]) => unit.test(rest))?.[1]
 
-/** Of 1 h 20 min and 45s. */
-const DURATION = /^(\d+\s?(d|h|min|m|s)\s?)+$/
-const SECONDS: Record<string, number> = { d: 86_400, h: 3600, min: 60, m: 60, s: 1 }
+/** Of 1 h 20 min, 45s and 1,204.5 ms. */
+const DURATION = /^(\d[\d.,]*\s?(d|h|min|m|s|ms|[uµμ]s)\s?)+$/
+const SECONDS: Record<string, number> = {
+  d: 86_400,
+  h: 3600,
+  min: 60,
+  m: 60,
+  s: 1,
+  ms: 1e-3,
+  us: 1e-6,
+  µs: 1e-6,
+  μs: 1e-6,
+}
 
-function readDuration(text: string): number | undefined {
+function readDuration(text: string, decimal: DecimalSign): number | undefined {
   if (!DURATION.test(text)) return undefined
-  const parts = [...text.matchAll(/(\d+)\s?([a-z]+)/g)]
-  return parts.reduce((sum, [, count, unit]) => sum + Number(count) * SECONDS[unit!]!, 0)
+  const parts = [...text.matchAll(/(\d[\d.,]*)\s?(\p{L}+)/gu)]
+  return parts.reduce(
+    (sum, [, count, unit]) => sum + (readFirstFigure(count!, decimal)?.size ?? 0) * SECONDS[unit!]!,
+    0,
+  )
 }
 
 /** Some versions and codes look like numbers, and 1.10 is no less than 1.9. One with a third part tells them apart. */
@@ -87,7 +100,7 @@ export function createColumnReader(
   const hasGroups = texts.some((text) => GROUP_OF_SPANS.test(text))
   /** Beside 7a, 7h is a class of a school. */
   const hasHours =
-    texts.some((text) => /\d\s?(h|min)\b/.test(text)) &&
+    texts.some((text) => /\d\s?(h|min|ms|[uµμ]s)\b/.test(text)) &&
     !texts.some((text) => /^\d+\s?\p{L}/u.test(text) && !DURATION.test(text))
   /** Beside 7-Eleven, 3M is a name. */
   const isAmount = (text: string) => {
@@ -107,7 +120,9 @@ export function createColumnReader(
     if (!figure) return undefined
     const unit = findPower(figure.rest)
     if (unit) areAmounts ??= texts.every(isAmount) && !texts.every((text) => HOUSE.test(text))
-    return (hasHours ? readDuration(text) : undefined) ?? figure.size * (unit && areAmounts ? unit : 1)
+    return (
+      (hasHours ? readDuration(text, decimal) : undefined) ?? figure.size * (unit && areAmounts ? unit : 1)
+    )
   }
   return (given) => {
     const text = readDay(given)
