@@ -140,6 +140,7 @@ test('a result ends at a number of rows or at a size, and says that there is mor
 test.each([
   ['SELECT id,\n  nme FROM customers', 'column "nme" does not exist (line 2, position 3)'],
   ['SELECT 1; SELECT 2', 'Only one statement runs at a time'],
+  ['SELECT * FROM orders WHERE id = $1', 'write values in their place'],
   ["SELECT to_tsquery('simple', 'blue shirt')", 'syntax error in tsquery'],
   ["SELECT lo_export(1, '/tmp/x')", 'lo_export changes something that outlives the query'],
   ["SELECT heap_force_kill('orders', ARRAY['(0,1)']::tid[])", 'heap_force_kill changes something'],

@@ -96,6 +96,9 @@ def error_text(result: pq.abc.PGresult, query: str = "", prefix: str = "") -> st
     elif query and field(pq.DiagnosticField.SQLSTATE) == SYNTAX_ERROR and field(pq.DiagnosticField.SOURCE_FUNCTION) == "exec_parse_message":
         # The text holds several. What a function can't read, such as the words of a search, is a syntax error at no place, too.
         message = "Only one statement runs at a time; send them one by one."
+    elif query and field(pq.DiagnosticField.SOURCE_FUNCTION) == "exec_bind_message":
+        # So the database keeps slow statements, and they are tried as they stand there.
+        message = "$1 and the like stand for values here; write values in their place."
     texts = [message, field(pq.DiagnosticField.MESSAGE_DETAIL), field(pq.DiagnosticField.MESSAGE_HINT)]
     return "\n".join(text for text in texts if text) or result.error_message.decode("utf-8", "replace").strip() or "Execution failed"
 
