@@ -76,7 +76,7 @@ test('the agent hears of a dialog that its click has brought', async () => {
     return Promise.resolve(undefined)
   })
   expect((await call('click @e2')).content).toBe(
-    'Clicked @e2.\n\nThe page showed this in a dialog, which no user saw:\nconfirm: Delete it? (dismissed)',
+    'Clicked @e2.\n\nThe page has done this, which no user saw:\nconfirm: Delete it? (dismissed)',
   )
 })
 

@@ -86,14 +86,14 @@ async function runBatch(
         break
       }
       // To go to another address asks nothing of the page, which may hang.
-      const before = command?.acts ? await readDialogs(browser) : []
+      const before = command?.acts ? await readNews(browser) : []
       const windows = command?.acts ? await browser.listWindows() : []
       const answer = await runCommand(browser, call)
       answers.push(typeof answer === 'string' ? { text: answer } : answer)
       if (typeof answer !== 'string' && answer.file)
         answers.push({ text: saveFile(answer.file, sessionPath) })
-      const dialogs = command?.acts ? (await readDialogs(browser)).slice(before.length) : []
-      if (dialogs.length > 0) answers.push({ text: [DIALOGS_SHOWN, ...dialogs].join('\n') })
+      const news = command?.acts ? (await readNews(browser)).slice(before.length) : []
+      if (news.length > 0) answers.push({ text: [PAGE_NEWS, ...news].join('\n') })
       const opened = (command?.acts ? await browser.listWindows() : []).filter(
         ({ id, ownerSessionId }) => ownerSessionId === sessionId && !windows.some((each) => each.id === id),
       )
@@ -127,12 +127,12 @@ function saveFile({ data }: NonNullable<BrowserAnswer['file']>, sessionPath: str
 }
 
 const WINDOW_OPENED = 'The page has opened another window. To work there, run "focus" with its id:'
-const DIALOGS_SHOWN = 'The page showed this in a dialog, which no user saw:'
+const PAGE_NEWS = 'The page has done this, which no user saw:'
 
-/** What the page said or asked while an agent was at work, and how it was answered. */
-async function readDialogs(browser: BrowserPaneFns): Promise<string[]> {
+/** What the page said or asked while an agent was at work, and how it was answered, and what became of a text in a field. */
+async function readNews(browser: BrowserPaneFns): Promise<string[]> {
   const entries = await browser.getConsoleLogs({ limit: Infinity })
-  return entries.flatMap(({ level, text }) => (level === 'dialog' ? text : []))
+  return entries.flatMap(({ level, text }) => (/^(dialog|field)$/.test(level) ? text : []))
 }
 
 async function runCommand(

@@ -42,12 +42,20 @@ const PROBLEMS: Record<string, string> = {
   none: 'The element is no field to type in.',
 }
 
-/** Undefined for what is no plain field: editors lay their text out in their own way. */
-const READ_VALUE = `function () { return /^(input|textarea)$/.test(this.localName) ? this.value : undefined }`
+interface FieldState {
+  value: string
+  hasFocus: boolean
+}
 
-export const readValue = (pane: Pane, place: ElementPlace): Promise<string | undefined> =>
+const READ_FIELD = `function () {
+  const hasFocus = this.getRootNode().activeElement === this
+  return /^(input|textarea)$/.test(this.localName) ? { value: this.value, hasFocus } : undefined
+}`
+
+/** Undefined for what is no plain field: editors lay their text out in their own way. */
+export const readField = (pane: Pane, place: ElementPlace): Promise<FieldState | undefined> =>
   // Some fields end with another page.
-  callOn<string | undefined>(pane, place, READ_VALUE).catch(() => undefined)
+  callOn<FieldState | undefined>(pane, place, READ_FIELD).catch(() => undefined)
 
 /** Gives what the field holds then, where that is another text: it may take numbers only, or a few characters. */
 export async function fill(
@@ -68,7 +76,7 @@ export async function fill(
   })
   if (!isTyped) throw new Error(PAGE_CHANGED)
   if (next === 'done') return undefined
-  const held = await readValue(pane, place)
+  const held = (await readField(pane, place))?.value
   return held === value.replace(/\r\n?/g, '\n') ? undefined : held
 }
 

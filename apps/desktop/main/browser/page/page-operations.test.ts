@@ -453,6 +453,25 @@ test('a click reaches what the page moves or changes once it is scrolled there',
   }
 })
 
+test('the agent learns what a field makes of its text once the focus leaves it', async () => {
+  await page.evaluate(
+    `document.body.insertAdjacentHTML('afterbegin', '<input aria-label="Due"><input aria-label="Plain">')`,
+  )
+  await page.evaluate(
+    `document.querySelector('[aria-label=Due]').onchange = (event) => (event.target.value = '01/14/2027')`,
+  )
+  const [due, plain] = [await refOf('Due'), await refOf('Plain')]
+  await page.fillElement(due, '15.02.2027')
+  const readNews = async () => (await page.getConsoleLogs()).filter(({ level }) => level === 'field')
+  expect(await readNews()).toEqual([])
+  await page.fillElement(plain, 'x')
+  await page.fillElement(plain, 'y')
+  await page.clickElement(await refOf('Send'))
+  expect(await readNews()).toEqual([
+    { level: 'field', text: `${due} holds "01/14/2027" now, no longer "15.02.2027".` },
+  ])
+})
+
 test('a text comes into its own field or none', async () => {
   await page.evaluate(`document.body.insertAdjacentHTML('beforeend', \`
     <fieldset disabled><input aria-label="Off"><select aria-label="Off list"><option>A</select></fieldset>

@@ -1,4 +1,5 @@
-import { failAfter } from '@lumet/core/time-limit'
+import { cutText } from '@lumet/core/cut-text'
+import { failAfter, waitAtMost } from '@lumet/core/time-limit'
 import type { BrowserPageOperations, PageDownload } from '@lumet/shared/protocol/browser-page'
 import { checkRegularFile } from '@lumet/shared/utils/regular-files'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -10,7 +11,7 @@ import { readDocumentFile } from './document-file'
 import type { ElementPlace, ElementRefs } from './element-refs'
 import { findFocused } from './elements'
 import { evaluate } from './evaluate'
-import { fill, readValue, select, upload } from './form-fields'
+import { fill, readField, select, upload } from './form-fields'
 import { PageJournal } from './journal'
 import { pressKey, typeText } from './keys'
 import { goInHistory, goTo, KEPT_FOR_USER, readHistory } from './navigation'
@@ -28,6 +29,9 @@ const OUTDATED =
 
 const DOWNLOAD_LIMIT_MS = 5 * 60_000
 const LOOK_MS = 100
+/** Whatever was done in the page waits for it. */
+const FIELD_LIMIT_MS = 1000
+const MAX_FIELD_TEXT = 200
 /** Each click waits for it. */
 const CHECK_LIMIT_MS = 10_000
 
@@ -91,15 +95,36 @@ export function createPageOperations(
       isLate = true
     })
   }
+  let lastTyped: { ref: string; text: string } | undefined
+  const noteTyped = (place: ElementPlace, text: string) => {
+    noteFilled([...refs.toldPages(), refs.pictured], place, text)
+    lastTyped = { ref: refs.name(place), text }
+  }
+  /** Many fields write their text anew, or take it back, only once the focus leaves them. */
+  const followTyped = async (pane: Pane) => {
+    if (!lastTyped) return
+    const { ref, text } = lastTyped
+    const place = refs.look(ref)
+    const field = place && (await waitAtMost(readField(pane, place), FIELD_LIMIT_MS))
+    if (!field || field.value === text || refs.look(ref) !== place) return
+    noteTyped(place, field.value)
+    if (field.hasFocus) return
+    const [now, before] = [field.value, text].map((each) => JSON.stringify(cutText(each, MAX_FIELD_TEXT)))
+    journal.write('field', `${ref} holds ${now} now, no longer ${before}.`)
+  }
   const actInPage: typeof inPage = (work) =>
-    inPage((pane, requireTurn) => {
+    inPage(async (pane, requireTurn) => {
       if (refs.isOutdated) throw new Error(OUTDATED)
-      return work(pane, requireTurn)
+      const result = await work(pane, requireTurn)
+      await followTyped(pane)
+      return result
     })
   const look = <Result>(work: (pane: Pane, wasOutdated: boolean) => Promise<Result>) =>
     inPage((pane) => {
       const { isOutdated } = refs
       refs.isOutdated = false
+      // What the user has typed there since is not the agent's.
+      if (isOutdated) lastTyped = undefined
       return work(pane, isOutdated)
     })
   const onElement = <Result>(
@@ -174,15 +199,16 @@ export function createPageOperations(
     fillElement: (ref, value) =>
       onElement(ref, async (pane, place, row) => {
         const held = await fill(pane, place, row, value)
-        noteFilled([...refs.toldPages(), refs.pictured], place, held ?? value)
+        if (lastTyped?.ref !== refs.name(place)) await followTyped(pane)
+        noteTyped(place, held ?? value.replace(/\r\n?/g, '\n'))
         return held
       }),
     typeText: (text) =>
       actInPage(async (pane) => {
         await typeText(pane, text)
         const field = await findFocused(pane).catch(() => undefined)
-        const held = field && (await readValue(pane, field))
-        if (held !== undefined) noteFilled([...refs.toldPages(), refs.pictured], field!, held)
+        const held = field && (await readField(pane, field))?.value
+        if (held !== undefined) noteTyped(field!, held)
       }),
     selectOption: (ref, value) => onElement(ref, (pane, place, row) => select(pane, place, row, value)),
     setClipboard: (text) => inPage(() => host.clipboard.write(text)),
