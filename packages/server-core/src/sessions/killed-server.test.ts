@@ -313,6 +313,27 @@ test('what waited under a server that kept no notes yet is answered after the up
   expect(JSON.stringify(running.model.requests.at(-1)!.messages)).toContain('Delete it')
 })
 
+test('what a server was at when its user folder was copied is not done again by that of the copy', async () => {
+  const id = await createChat('Moved')
+  running.model.answers = [{ text: 'Too late', delay: 60_000 }]
+  await say(id, 'Tell the customer', 'moved-1')
+  await vi.waitFor(() => expect(running.model.answers).toEqual([]))
+  client.destroy()
+  await running.server.end('SIGKILL')
+  const home = join(homedir(), '.lumet-dadud')
+  execFileSync('cp', ['-a', home, `${home}-copy`])
+  rmSync(home, { recursive: true })
+  renameSync(`${home}-copy`, home)
+  running.server = await running.restart()
+  connect()
+  const stopped = ['user: Tell the customer', 'info: Response interrupted']
+  await vi.waitFor(async () => expect(await read(id)).toEqual(stopped))
+  await say(id, 'Done?', 'moved-2')
+  await vi.waitFor(async () =>
+    expect(await read(id)).toEqual([...stopped, 'user: Done?', 'assistant: An answer']),
+  )
+})
+
 test('a draft follows its chat to the id that the engine gave it, though no window is open', async () => {
   const id = await createChat('Drafted')
   await say(id, 'Begin here', 'drafted-1')

@@ -5,7 +5,12 @@ import type { SessionContext } from '../session-context'
 import { recoverQueue } from './recover-queue'
 
 function recover(messages: Message[], canStore = true) {
-  const unfinished = { isNoted: () => true, canStore: () => canStore, listSaid: () => [] }
+  const unfinished = {
+    isNoted: () => true,
+    isCopied: () => false,
+    canStore: () => canStore,
+    listSaid: () => [],
+  }
   const context = { unfinished, log: { info: vi.fn() }, operations: { processNextQueuedMessage: vi.fn() } }
   const managed = { messages, messageQueue: [] as unknown[] }
   recoverQueue(context as unknown as SessionContext, managed as unknown as ManagedSession)

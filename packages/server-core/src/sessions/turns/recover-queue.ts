@@ -42,7 +42,9 @@ export function recoverQueue(context: SessionContext, managed: ManagedSession): 
   // What begins now on a full disk would begin again with the next server.
   const isHeldBack = !isUserAsked && open.length > 0 && !context.unfinished.canStore()
   const oldest = isUserAsked ? 0 : isHeldBack ? Infinity : Date.now() - MAX_AGE_MS
-  const waiting = open.filter(({ timestamp }) => timestamp > oldest)
+  const waiting = open.filter(
+    ({ id, timestamp }) => timestamp > oldest && (isUserAsked || !context.unfinished.isCopied(id)),
+  )
   /** Nothing in the chat says yet that these have no answer. */
   const givenUp = messages.filter(
     (message, index, { [index + 1]: next }) =>

@@ -6,7 +6,7 @@ import { getSessionFilePath } from '@lumet/shared/sessions/session-folders'
 import { loadSession } from '@lumet/shared/sessions/session-store'
 import { HeldJson } from '@lumet/shared/utils/held-json'
 import { toPortablePath } from '@lumet/shared/utils/paths'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
@@ -22,6 +22,8 @@ interface UnfinishedMessage {
   sessionId: string
   /** How often a server has begun its turn. */
   tries: number
+  /** The number of the user's folder in which it was noted. */
+  folder?: string
 }
 
 type Notes = Record<string, UnfinishedMessage>
@@ -49,7 +51,8 @@ export class UnfinishedMessages {
 
   /** Raises when that can't be stored: then the message was not taken. */
   note({ id, workspace }: ManagedSession, messageId: string): void {
-    const note = { workspaceRoot: toPortablePath(workspace.rootPath), sessionId: id, tries: 0 }
+    const workspaceRoot = toPortablePath(workspace.rootPath)
+    const note = { workspaceRoot, sessionId: id, tries: 0, folder: readFolderNumber() }
     this.file.change((notes) => ({ ...notes, [messageId]: note }))
     this.order.set(messageId, ++this.count)
   }
@@ -75,6 +78,12 @@ export class UnfinishedMessages {
   isNoted({ workspace }: ManagedSession, messageId: string): boolean {
     const note = this.file.get()[messageId]
     return note !== undefined && liesIn(note, workspace) && note.tries < MAX_TRIES
+  }
+
+  /** The user's folder was copied meanwhile, as to a new computer or from a backup: another server may have answered it. */
+  isCopied(messageId: string): boolean {
+    const folder = this.file.get()[messageId]?.folder
+    return folder !== undefined && folder !== readFolderNumber()
   }
 
   canStore(): boolean {
@@ -151,6 +160,9 @@ export class UnfinishedMessages {
     }
   }
 }
+
+const readFolderNumber = (): string | undefined =>
+  statSync(getConfigDir(), { bigint: true, throwIfNoEntry: false })?.ino.toString()
 
 function liesIn(note: UnfinishedMessage, { rootPath }: ManagedSession['workspace']): boolean {
   return toPortablePath(note.workspaceRoot) === toPortablePath(rootPath)
