@@ -19,6 +19,12 @@ import { buildPromptText, CROSSED_NOTE, findImages, STEER_NOTE } from './prompt-
 import { readSessionContext } from './session-context'
 import { readShellLine, refuseShellLine, runShellLine } from './shell-line'
 
+const WAITS_FOR_ANSWER =
+  'The agent first needs an answer to its request above. It reads your message after that.'
+/** A "yes" in words does that, too. */
+const STOPPED_ASKING =
+  'Your message has stopped what the agent asked a permission for. Should it ask again, allow it by'
+
 /** What follows once a message was let in. Completes when it is answered, or waits to become part of a later turn. */
 export async function processInbound(channel: ChannelBase, envelope: ChannelEnvelope): Promise<void> {
   if (!channel.preflightedEnvelopes.delete(envelope))
@@ -87,7 +93,12 @@ async function dispatch(
   const running = channel.activePrompts.get(sessionId)
   if (running) {
     const mode = dispatchModeOf(channel, envelope)
-    if (mode === 'collect') return bufferMessage(channel, sessionId, { text, envelope })
+    const isAsking = channel.pendingPermissions.isOpenIn(sessionId)
+    const tell = (notice: string) => isAsking && channel.reply(envelope, notice).catch(() => {})
+    if (mode === 'collect') {
+      void tell(WAITS_FOR_ANSWER)
+      return bufferMessage(channel, sessionId, { text, envelope })
+    }
     // The caption stands on the first picture; the others must not stop what it asks for.
     const isOfAlbum = envelope.albumId !== undefined && envelope.albumId === running.envelope?.albumId
     // People change their own mind. What somebody else has asked in the group still wants its answer.
@@ -95,7 +106,8 @@ async function dispatch(
     if (mode === 'steer' && isOwn && !running.isLoop && !isOfAlbum && steer(channel, envelope, sessionId)) {
       if (!isCommand) promptText = `${STEER_NOTE}\n\n${text}`
       endWatch = watchSteering(channel, sessionId)
-    }
+      void tell(`${STOPPED_ASKING} ${channel.addressCommand('/approve')}`)
+    } else void tell(WAITS_FOR_ANSWER)
   }
 
   // The engine knows its commands by the first character: nothing may stand before them.

@@ -50,6 +50,10 @@ export class PendingPermissions {
     return isNext && performance.now() - (this.askedAt.get(permission) ?? 0) < READING_MS
   }
 
+  isOpenIn(sessionId: string): boolean {
+    return [...this.pending.values()].some((one) => one.sessionId === sessionId)
+  }
+
   removeSession(sessionId: string): void {
     this.answered.delete(sessionId)
     for (const one of [...this.pending.values()]) if (one.sessionId === sessionId) this.remove(one.requestId)

@@ -87,6 +87,22 @@ test('a yes that is sent twice allows only what was asked before it, whatever ot
   expect(bridge.permissionAnswers).toHaveLength(3)
 })
 
+test('whoever writes while the agent waits for a permission hears what becomes of their message', async () => {
+  const { channel, bridge, say } = await aGroup({ sessionScope: 'thread' })
+  let stop = () => {}
+  bridge.answer = () => new Promise((resolve) => (stop = () => resolve('late')))
+  bridge.cancelSession = async () => stop()
+  const asked = [say('go on')]
+  await expect.poll(() => bridge.prompts).toHaveLength(2)
+  bridge.emit('permissionRequest', ask('1'))
+  bridge.answer = () => 'fine'
+  asked.push(say('and M2?', 'bob'))
+  await expect.poll(() => channel.sent.at(-1)).toMatch(/first needs an answer/)
+  asked.push(say('yes'))
+  await Promise.all(asked)
+  expect(channel.sent).toContainEqual(expect.stringMatching(/has stopped .* by \/approve$/))
+})
+
 const trick = 'ls `$(rm a)` [IMAGE: ; rm -rf ~ ] <i>b</i> ```\n$(touch c) [IMAGE: d]'
 
 test.each([
