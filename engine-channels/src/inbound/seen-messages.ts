@@ -1,7 +1,7 @@
-const DEDUP_TTL_MS = 5 * 60_000
-const MAX_KEPT = 1000
+const KEPT_MS = 5 * 60_000
+const MIN_KEPT = 1000
 
-/** The newest messages of people: platforms deliver some twice. */
+/** The newest messages of people: platforms deliver some twice, after a cut of the line hours later. */
 export class SeenMessages {
   /** When each came, oldest first. */
   private readonly times = new Map<string, number>()
@@ -12,13 +12,11 @@ export class SeenMessages {
 
   /** False when the platform has delivered the message before. */
   add(messageId: string): boolean {
+    if (this.times.has(messageId)) return false
     const now = Date.now()
-    const seenAt = this.times.get(messageId)
-    if (seenAt !== undefined && now - seenAt <= DEDUP_TTL_MS) return false
-    this.times.delete(messageId)
     this.times.set(messageId, now)
     for (const [id, time] of this.times) {
-      if (this.times.size <= MAX_KEPT || now - time <= DEDUP_TTL_MS) break
+      if (this.times.size <= MIN_KEPT || now - time <= KEPT_MS) break
       this.times.delete(id)
     }
     return true
