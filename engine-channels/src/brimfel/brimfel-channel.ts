@@ -39,7 +39,6 @@ interface BrimfelEnvelope extends ChannelEnvelope {
 
 /** One Brimfel robot. Messages come by a stream, and answers go to an address that comes with each message. */
 export class BrimfelChannel extends ChannelBase<BrimfelConfig> {
-  override readonly hidesFailures = true
   private readonly log = (text: string) => console.error(`[Brimfel:${this.name}] ${text}`)
   private readonly api = new BrimfelOpenApi(this.config, this.log)
   private readonly connectionManager: BrimfelConnectionManager | undefined
