@@ -14,6 +14,8 @@ import { ConnectionStatus } from '@/components/warehouse/ConnectionStatus'
 import { DataSourceFacts, DataSourceForm } from '@/components/warehouse/DataSourceFields'
 import { SchemaBrowser } from '@/components/warehouse/SchemaBrowser'
 import { useDataSourceDetail } from '@/components/warehouse/use-data-source-detail'
+import { useDataSources } from '@/hooks/use-data-sources'
+import { clearName } from '@lumet/shared/warehouse/short-place'
 
 /** The form takes its button along when it is left: the one that opens it again gets the focus. */
 function useFocusAfterForm(isEditing: boolean) {
@@ -35,6 +37,7 @@ function useFocusAfterForm(isEditing: boolean) {
 export function DataSourceDetailPage() {
   const { t } = useTranslation()
   const detail = useDataSourceDetail()
+  const sources = useDataSources() ?? []
   const { selection, setSelection, record, form, result, busy } = detail
   const [isDeleting, setIsDeleting] = useState(false)
   const { mode } = selection
@@ -155,7 +158,7 @@ export function DataSourceDetailPage() {
       </ScrollArea>
       <ConfirmDialog
         open={isDeleting}
-        question={t('dataSources.confirmDelete', { name: record?.name })}
+        question={t('dataSources.confirmDelete', { name: record && clearName(record, sources) })}
         description={t('dataSources.confirmDeleteDesc')}
         action={t('common.delete')}
         onConfirm={() => {

@@ -13,6 +13,7 @@ import { SwitchDataSourceDialog } from '@/components/warehouse/SwitchDataSourceD
 import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 import { useDataSources } from '@/hooks/use-data-sources'
 import { useDatabases } from '@/hooks/use-databases'
+import { clearName } from '@lumet/shared/warehouse/short-place'
 import { DatabaseOntology } from './ontology/DatabaseOntology'
 import { useChosenDataSource } from './ontology/use-chosen-data-source'
 
@@ -22,7 +23,8 @@ export function OntologyPage() {
   const workspaceId = useAtomValue(windowWorkspaceIdAtom) ?? ''
   const source = useBoundDataSource(workspaceId)
   const choice = useChosenDataSource(workspaceId, source?.id)
-  const chosen = useDataSources()?.find(({ id }) => id === choice.askedFor)
+  const sources = useDataSources() ?? []
+  const chosen = sources.find(({ id }) => id === choice.askedFor)
   const [refresh, setRefresh] = useState(0)
   const [chosenDatabases, setChosenDatabases] = useAtom(chosenDatabasesAtomFamily('ontology'))
   const databases = useDatabases(source, refresh, source ? chosenDatabases.get(source.id) : undefined)
@@ -33,7 +35,7 @@ export function OntologyPage() {
     <div className="flex h-full flex-col">
       <PanelHeader
         title={t('ontology.title')}
-        badge={source && <TitleDetail>{source.name}</TitleDetail>}
+        badge={source && <TitleDetail>{clearName(source, sources)}</TitleDetail>}
         actions={
           <>
             {databases.isLoading && (
@@ -56,7 +58,11 @@ export function OntologyPage() {
           {choice.error}
         </p>
       )}
-      <SwitchDataSourceDialog name={chosen?.name} onConfirm={choice.confirm} onClose={choice.cancel} />
+      <SwitchDataSourceDialog
+        name={chosen && clearName(chosen, sources)}
+        onConfirm={choice.confirm}
+        onClose={choice.cancel}
+      />
       {source !== undefined && (
         <DatabaseOntology
           key={JSON.stringify([workspaceId, source?.id, source?.modelFolder, selected])}

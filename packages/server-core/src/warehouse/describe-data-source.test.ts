@@ -21,3 +21,12 @@ test('the next turn hears that a replica answers since a failover, and again the
   expect(await learn('single node', '')).toContain('may be behind')
   expect(await learn('single node')).not.toContain('may be behind')
 })
+
+test('a data source is told with its address where another one has its name', async () => {
+  const input = { name: 'Orders', user: 'u', password: 'p', database: 'd' }
+  const { id } = await createDataSource({ ...input, host: 'live', port: 1 })
+  const describe = () => describeDataSource({ workspaceId: 'w', dataSourceId: id })
+  expect(describe()).toContain('"Orders"')
+  await createDataSource({ ...input, host: 'trial', port: 1 })
+  expect(describe()).toContain('"Orders (live)"')
+})

@@ -1,5 +1,6 @@
 import { isRecord } from '@lumet/core/is-record'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
+import { clearName } from '@lumet/shared/warehouse/short-place'
 import { loadDataSources } from './data-source-store'
 import { callTavrelMcpTool } from './warehouse-calls'
 
@@ -47,7 +48,7 @@ export function describeDataSource(session: SessionDataSource): string {
   const version = versions.get(keyOf(source))
   const database = session.database || source.database
   const facts = [
-    `${JSON.stringify(source.name)}, a Tavrel warehouse (PostgreSQL-compatible${version ? `, version ${version}` : ''})`,
+    `${JSON.stringify(clearName(source, loadDataSources()))}, a Tavrel warehouse (PostgreSQL-compatible${version ? `, version ${version}` : ''})`,
     `database ${JSON.stringify(database)}`,
     'read-only',
     // Colleagues may have changed a definition since.

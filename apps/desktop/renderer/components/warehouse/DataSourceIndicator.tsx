@@ -61,7 +61,7 @@ function SessionDataSource({ workspaceId, sessionId }: { workspaceId: string; se
         {usual && (
           <span
             aria-hidden
-            title={t('dataSources.differsFromDefault', { name: usual.name })}
+            title={t('dataSources.differsFromDefault', { name: clearName(usual, records ?? []) })}
             className="text-warning-text"
           >
             ●

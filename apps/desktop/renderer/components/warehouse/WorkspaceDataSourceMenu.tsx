@@ -16,9 +16,12 @@ import { toast } from 'sonner'
 import { dataSourceRefreshAtom } from '@/atoms/data-sources'
 import { useBoundDataSource } from '@/hooks/use-bound-data-source'
 import { useDataSources } from '@/hooks/use-data-sources'
-import { shortPlace } from '@lumet/shared/warehouse/short-place'
+import { clearName, shortPlace } from '@lumet/shared/warehouse/short-place'
 import { SwitchDataSourceDialog } from './SwitchDataSourceDialog'
 import { useAddDataSource } from './use-add-data-source'
+
+/** Its name tells it from others of the same one. */
+type Choice = Pick<TavrelDataSourceRecord, 'id' | 'name'>
 
 interface WorkspaceDataSourceMenuProps {
   workspaceId: string
@@ -31,7 +34,7 @@ export function WorkspaceDataSourceMenu({ workspaceId, unboundClassName }: Works
   const { t } = useTranslation()
   const refresh = useSetAtom(dataSourceRefreshAtom)
   const bound = useBoundDataSource(workspaceId)
-  const [chosen, setChosen] = useState<TavrelDataSourceRecord | null>(null)
+  const [chosen, setChosen] = useState<Choice | null>(null)
 
   async function change(work: () => Promise<unknown>, done: string): Promise<void> {
     try {
@@ -45,7 +48,7 @@ export function WorkspaceDataSourceMenu({ workspaceId, unboundClassName }: Works
   }
   const unbind = () =>
     change(() => window.desktopApi.unbindTavrelDataSource(workspaceId), t('dataSources.unbound'))
-  const bind = ({ id, name }: TavrelDataSourceRecord) =>
+  const bind = ({ id, name }: Choice) =>
     change(
       () => window.desktopApi.bindTavrelDataSource(workspaceId, id),
       t('dataSources.switchSuccess', { name }),
@@ -88,7 +91,7 @@ export function WorkspaceDataSourceMenu({ workspaceId, unboundClassName }: Works
 
 interface DataSourceItemsProps {
   bound: TavrelDataSourceRecord | null | undefined
-  onChoose: (record: TavrelDataSourceRecord) => void
+  onChoose: (choice: Choice) => void
 }
 
 /** Read anew at each opening. */
@@ -103,7 +106,7 @@ function DataSourceItems({ bound, onChoose }: DataSourceItemsProps) {
     <StyledDropdownMenuItem
       key={record.id}
       className={cn(record.id === bound?.id && 'bg-foreground/5')}
-      onClick={() => onChoose(record)}
+      onClick={() => onChoose({ id: record.id, name: clearName(record, records) })}
     >
       <Database />
       <span className="min-w-0">
