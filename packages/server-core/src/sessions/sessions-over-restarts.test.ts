@@ -411,7 +411,8 @@ test.each(['empty', 'old'])('each stop in an %s chat is told once over restarts'
   model.answers = [{ toolCalls: [{ name: 'run_shell_command', arguments: { command: 'sleep 5' } }] }]
   const stops = { '/compact': '/compact', 'Too early': 'Too early', 'In the middle': 'Running Bash...' }
   for (const [text, last] of Object.entries(stops)) {
-    void server.sendMessage(id, text)
+    const badge = { type: 'context' as const, placeholder: text, byte_range: { start: 0, end: text.length } }
+    void server.sendMessage(id, text, { options: { textElements: [badge] } })
     while (server.context.sessions.get(id)!.messages.at(-1)?.content !== last) await setImmediate()
     await server.cancelProcessing(id)
     await vi.waitFor(() => expect(server.context.sessions.get(id)!.isProcessing).toBe(false))
@@ -421,6 +422,8 @@ test.each(['empty', 'old'])('each stop in an %s chat is told once over restarts'
   for (let i = 0; i < 2; i++) {
     server = await restart(server)
     expect(await read(server, id)).toEqual(said)
+    const { messages } = (await server.getSession(id))!
+    expect(messages.filter(({ textElements }) => textElements)).toHaveLength(3)
   }
 })
 
