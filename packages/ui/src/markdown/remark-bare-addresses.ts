@@ -1,5 +1,5 @@
 import { findAddressEnd } from '@lumet/core/bare-address'
-import type { Link, Root, RootContent } from 'mdast'
+import type { Link, Root, RootContent, Text } from 'mdast'
 import type { Plugin } from 'unified'
 
 type Parent = { children: RootContent[] }
@@ -12,6 +12,7 @@ export const remarkBareAddresses: Plugin<[], Root> = function () {
 
 function endAddresses(parent: Parent, source: string, parse: (text: string) => Root): void {
   for (const [place, node] of parent.children.entries()) {
+    if (node.type === 'link') takeLastUnderscores(node, parent.children[place + 1])
     const rest = node.type === 'link' ? findRest(node) : ''
     if (node.type === 'link' && rest) {
       const start = node.position!.end.offset! - rest.length
@@ -32,11 +33,29 @@ function endAddresses(parent: Parent, source: string, parse: (text: string) => R
   }
 }
 
-/** What a bare address has taken in; one that is marked takes more room than its label. */
-function findRest({ children: [label], position }: Link): string {
-  if (label?.type !== 'text' || !position) return ''
+/** The label of a link that nobody marked as such; one that is marked takes more room than its label. */
+function findBareLabel({ children: [label], position }: Link): Text | undefined {
+  if (label?.type !== 'text' || !position) return undefined
   const length = Number(position.end.offset) - Number(position.start.offset)
-  return length === label.value.length ? label.value.slice(findAddressEnd(label.value)) : ''
+  return length === label.value.length ? label : undefined
+}
+
+/** Keys in addresses may end so, and the parser leaves that out. Where it ends words in italics, it is no text. */
+function takeLastUnderscores(link: Link, next: RootContent | undefined): void {
+  const label = findBareLabel(link)
+  const [marks] = (label && next?.type === 'text' && /^_+/.exec(next.value)) || []
+  if (!marks) return
+  const text = next as Text
+  link.url += marks
+  label!.value += marks
+  text.value = text.value.slice(marks.length)
+  link.position!.end.offset! += marks.length
+}
+
+/** What a bare address has taken in. */
+function findRest(link: Link): string {
+  const address = findBareLabel(link)?.value ?? ''
+  return address.slice(findAddressEnd(address))
 }
 
 function withoutRest(link: Link, rest: string): Link {
