@@ -11,6 +11,7 @@ it.each([
   [new ExactNumber('10.00'), 'number', '10.00'],
   [new ExactNumber('10.00'), 'value', '10.00'],
   [0.0125, 'percent', '1.25%'],
+  [0.0014925373, 'percent', '0.15%'],
   [1234.5, 'number', '1,234.5'],
   ['n/a', 'number', 'n/a'],
   ['1234.50', 'currency', '1,234.50'],

@@ -10,7 +10,7 @@ const FORMATS: Partial<Record<ColumnType, Intl.NumberFormatOptions>> = {
   number: { maximumFractionDigits: 4 },
   formula: { maximumFractionDigits: 4 },
   currency: { trailingZeroDisplay: 'stripIfInteger', minimumFractionDigits: 2, maximumFractionDigits: 2 },
-  percent: { style: 'percent', maximumFractionDigits: 1 },
+  percent: { style: 'percent', maximumFractionDigits: 2 },
 }
 /** Of these, somebody wrote each: rates such as 0.93745 and 1.25%. More come from a division, and are rounded. */
 const MOST_DECIMALS: Partial<Record<ColumnType, number>> = { number: 10, formula: 10, percent: 4 }
