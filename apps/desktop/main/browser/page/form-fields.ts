@@ -31,7 +31,8 @@ const BEGIN_FILL = `function (value) {
   else if (!this.editContext) return 'none'
   // Another field may have kept or taken the focus, and would get what is typed.
   if (!this.getRootNode().activeElement?.contains(this)) return 'unreachable'
-  return isPlain || this.isContentEditable ? 'type' : 'editor'
+  // Code editors take what is typed through a hidden text area, which holds little of their text.
+  return this.localName === 'input' || this.isContentEditable ? 'type' : 'editor'
 }`
 
 const PROBLEMS: Record<string, string> = {
@@ -44,12 +45,13 @@ const PROBLEMS: Record<string, string> = {
 
 interface FieldState {
   value: string
-  hasFocus: boolean
+  /** The focus has left it. Of a text area that says nothing: code editors empty theirs then. */
+  isLeft: boolean
 }
 
 const READ_FIELD = `function () {
-  const hasFocus = this.getRootNode().activeElement === this
-  return /^(input|textarea)$/.test(this.localName) ? { value: this.value, hasFocus } : undefined
+  const isLeft = this.localName === 'input' && this.getRootNode().activeElement !== this
+  return /^(input|textarea)$/.test(this.localName) ? { value: this.value, isLeft } : undefined
 }`
 
 /** Undefined for what is no plain field: editors lay their text out in their own way. */
@@ -69,7 +71,7 @@ export async function fill(
     next = await callInRow<string>(pane, place, row, BEGIN_FILL, value)
     if (PROBLEMS[next]) throw new Error(PROBLEMS[next])
     if (next === 'done') return
-    // It draws its text itself, and takes no more than keys.
+    // What draws its text itself takes no more than keys.
     if (next === 'editor') await pressKey(pane, 'Control+a')
     if (value) await pane.input({ insert: value })
     else await pressKey(pane, 'Delete')

@@ -453,6 +453,21 @@ test('a click reaches what the page moves or changes once it is scrolled there',
   }
 })
 
+test('a text replaces all of a code editor, not only what its hidden text area holds', async () => {
+  await page.evaluate(
+    `document.body.insertAdjacentHTML('afterbegin', '<textarea aria-label="Code"></textarea><pre id="code">DELETE</pre>')`,
+  )
+  await page.evaluate(`{
+    const [area, code] = document.querySelectorAll('[aria-label=Code], #code')
+    let isAll = false
+    area.onkeydown = ({ ctrlKey, key }) => (isAll = ctrlKey && key.toLowerCase() === 'a')
+    area.oninput = () => (code.textContent = area.value + (isAll ? '' : code.textContent))
+  }`)
+  const { elements } = await page.getAccessibilitySnapshot()
+  await page.fillElement(elements.find(({ name }) => name === 'Code')!.ref!, 'SELECT 1')
+  expect(await page.evaluate(`document.getElementById('code').textContent`)).toBe('SELECT 1')
+})
+
 test('the agent learns what a field makes of its text once the focus leaves it', async () => {
   await page.evaluate(
     `document.body.insertAdjacentHTML('afterbegin', '<input aria-label="Due"><input aria-label="Plain">')`,

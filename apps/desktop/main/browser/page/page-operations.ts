@@ -108,7 +108,7 @@ export function createPageOperations(
     const field = place && (await waitAtMost(readField(pane, place), FIELD_LIMIT_MS))
     if (!field || field.value === text || refs.look(ref) !== place) return
     noteTyped(place, field.value)
-    if (field.hasFocus) return
+    if (!field.isLeft) return
     const [now, before] = [field.value, text].map((each) => JSON.stringify(cutText(each, MAX_FIELD_TEXT)))
     journal.write('field', `${ref} holds ${now} now, no longer ${before}.`)
   }
