@@ -25,7 +25,9 @@ test('a branch is told by which calls an answer came about, where the figures ar
     { type: 'user', content: 'Sum?' },
     {
       type: 'assistant',
-      content: expect.stringMatching(/^\[report\.json as .*: \/.*\/s\/\.shown\/1\/report\.json\]\nOne$/),
+      content: expect.stringMatching(
+        /^\[\/data\/report\.json as .*: \/.*\/s\/\.shown\/1\/report\.json\]\nOne$/,
+      ),
       calls: ['sql {"query":"SELECT 1"}'],
     },
     { type: 'assistant', content: '1. Sum of all' },

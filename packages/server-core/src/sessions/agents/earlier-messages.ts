@@ -7,7 +7,7 @@ import { isEngineDeath } from '@lumet/shared/sessions/interruption-note'
 import type { Message, StoredAttachment } from '@lumet/shared/sessions/message-types'
 import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { readTextIfPresent } from '@lumet/shared/utils/stored-json'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
 import type { ManagedSession } from '../managed-session'
 
@@ -80,7 +80,7 @@ export function getMessagesBeforeTurn(managed: ManagedSession, messageId?: strin
 
 /**
  * The files that came with it are still there to be read. Those that an answer shows may have other figures by now than the
- * user sees there, and their copies have the same.
+ * user sees there, and their copies have the same. Two may have the same name, in folders of their own.
  */
 function nameFiles(message: Message, sessionFolder: string): Message {
   const { attachments = [], shownFiles = [] } = message
@@ -88,9 +88,7 @@ function nameFiles(message: Message, sessionFolder: string): Message {
     ...attachments.map(({ name, storedPath, ownPath, markdownPath }) =>
       nameFile(name, markdownPath || storedPath, ownPath),
     ),
-    ...shownFiles.map(
-      ({ path, copy }) => `[${basename(path)} as this answer shows it: ${join(sessionFolder, copy)}]`,
-    ),
+    ...shownFiles.map(({ path, copy }) => `[${path} as this answer shows it: ${join(sessionFolder, copy)}]`),
   ]
   return files.length > 0 ? { ...message, content: [...files, message.content].join('\n') } : message
 }
