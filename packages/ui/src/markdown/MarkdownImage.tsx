@@ -27,6 +27,8 @@ export function MarkdownImage({ src, alt }: MarkdownImageProps) {
     [onReadFileDataUrl, readFile],
   )
   const { value } = useLoaded(src, load)
-  if (value) return <img src={value} alt={alt} className="max-h-96 max-w-full rounded-lg shadow-thin" />
+  if (value) {
+    return <img src={value} alt={alt} className="picture-paper max-h-96 max-w-full rounded-lg shadow-thin" />
+  }
   return <MarkdownLink href={src}>{alt || src}</MarkdownLink>
 }

@@ -28,7 +28,12 @@ export function ImagePreviewOverlay({ filePath, version, loadDataUrl, ...frame }
     >
       {value && (
         <ZoomableArea key={filePath}>
-          <img src={value} alt={filePath} draggable={false} className="max-h-full max-w-full p-4" />
+          <img
+            src={value}
+            alt={filePath}
+            draggable={false}
+            className="picture-paper max-h-full max-w-full p-4"
+          />
         </ZoomableArea>
       )}
       {!value && !error && <CenteredSpinner />}

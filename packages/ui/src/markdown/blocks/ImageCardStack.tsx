@@ -71,7 +71,7 @@ export function ImageCardStack({
                 alt={name ?? ''}
                 draggable={false}
                 className={cn(
-                  'max-h-full max-w-[85%] rounded-lg bg-muted object-contain shadow-middle',
+                  'max-h-full max-w-[85%] picture-paper rounded-lg object-contain shadow-middle',
                   isTop && 'pointer-events-auto cursor-pointer',
                 )}
                 style={{ aspectRatio: ratio }}

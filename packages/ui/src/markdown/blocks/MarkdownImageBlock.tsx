@@ -86,7 +86,12 @@ function ImageGallery({ spec, images }: { spec: FileSpec; images: ReadImage[] })
           className="overflow-hidden"
         >
           <ZoomableArea key={current}>
-            <img src={card.src} alt={title} draggable={false} className="max-h-full max-w-full p-4" />
+            <img
+              src={card.src}
+              alt={title}
+              draggable={false}
+              className="picture-paper max-h-full max-w-full p-4"
+            />
           </ZoomableArea>
         </PreviewFrame>
       )}
