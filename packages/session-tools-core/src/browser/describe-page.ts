@@ -26,8 +26,14 @@ export function describeElement({ ref, role, name, value, states = [], depth, ro
 const PART =
   'Only a part of this page has come: it still loads, or the line was cut. Open it again before you rely on what stands here.'
 
+const UNDRAWN_ROWS =
+  'A table or list of this page has more rows than stand here: it draws only those near the ones in view. Before you count, add up or miss any, take an export or scroll through it, if need be by "evaluate".'
+
 /** Ends what is told of a page's text. */
-export const notePart = ({ isPart }: PageSnapshot): string[] => (isPart ? [PART] : [])
+export const notePart = ({ isPart, hasUndrawnRows }: PageSnapshot): string[] => [
+  ...(isPart ? [PART] : []),
+  ...(hasUndrawnRows ? [UNDRAWN_ROWS] : []),
+]
 
 /** As many as one text holds. */
 export function fitSnapshot(elements: PageElement[]): PageElement[] {

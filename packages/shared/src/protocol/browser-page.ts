@@ -19,6 +19,8 @@ export interface PageSnapshot {
   elements: PageElement[]
   /** Its end has not come, or never will, since the line was cut. */
   isPart?: boolean
+  /** A table or list has more rows than stand in the page: it draws those that are scrolled to. */
+  hasUndrawnRows?: boolean
   /** In base64, for a page that is no more than a document such as a PDF. */
   file?: { mimeType: string; data: string }
 }

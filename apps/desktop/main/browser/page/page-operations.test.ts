@@ -165,6 +165,20 @@ test('what has an icon for a name goes by what people read there', async () => {
   expect(await refOf('Remove')).not.toBe(await refOf('User name'))
 })
 
+test('the agent is told when a list draws only the rows in view', async () => {
+  const showList = (rows: number, room: number) =>
+    page.evaluate(`document.getElementById('list')?.remove(), document.body.insertAdjacentHTML('beforeend',
+      '<div id="list" style="height: 100px; overflow: auto"><div style="height: ${room}px">' + '<p>Row</p>'.repeat(${rows}) + '</div></div>')`)
+  const hasMore = async () => !!(await page.getAccessibilitySnapshot()).hasUndrawnRows
+  await showList(100, 3400)
+  expect(await hasMore()).toBe(false)
+  await page.evaluate(`document.getElementById('list').scrollTop = 1500`)
+  expect(await hasMore()).toBe(false)
+  await showList(10, 3400)
+  expect(await hasMore()).toBe(true)
+  await page.evaluate(`document.getElementById('list').remove()`)
+})
+
 test('no name of an element leads to one of the next page in its frame', async () => {
   const [old, kept] = [await refOf('Code'), await refOf('Name')]
   const next = origin.replace('localhost', 'next.localhost')

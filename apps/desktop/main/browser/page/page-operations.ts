@@ -174,7 +174,9 @@ export function createPageOperations(
         // A search may show nothing of what has become another customer's.
         if (wasOutdated) refs.forgetTold()
         refs.tell(page, elements)
-        return { url, title, elements, ...(isPart && { isPart }), ...(file && { file }) }
+        const { hasUndrawnRows } = page
+        const part = { ...(isPart && { isPart }), ...(hasUndrawnRows && { hasUndrawnRows }) }
+        return { url, title, elements, ...part, ...(file && { file }) }
       }),
     clickElement: async (ref, { waitFor, timeoutMs = LIMIT_MS } = {}) => {
       await onElement(ref, clickElement)

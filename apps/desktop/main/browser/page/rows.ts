@@ -23,6 +23,8 @@ export interface ToldPage {
   elements: PageElement[]
   /** By the frame that their process is for. */
   documents: Map<string | undefined, () => DocumentCopy[]>
+  /** Some tables draw no more rows than are seen. */
+  hasUndrawnRows?: boolean
 }
 
 /** Roles that can be acted on, and so are worth a label. */

@@ -4,6 +4,7 @@ import type { ElementRefs } from './element-refs'
 import { listElements, type AxNode } from './list-elements'
 import { copyDocuments, type CapturedPage } from './page-copy'
 import type { ToldPage } from './rows'
+import { hasUndrawnRows, SCROLL_STYLES } from './undrawn-rows'
 
 interface FrameTree {
   frame: { id: string; url: string }
@@ -16,29 +17,35 @@ export async function readPage(
   refs: ElementRefs,
   processes = [undefined, ...pane.frameIds],
 ): Promise<ToldPage> {
-  const documents: ToldPage['documents'] = new Map()
+  const page: ToldPage = { elements: [], documents: new Map() }
   const frames = await Promise.all(
-    processes.map((process) => readProcess(pane, refs, documents, process).catch(() => [])),
+    processes.map((process) => readProcess(pane, refs, page, process).catch(() => [])),
   )
-  return { elements: frames.flat(), documents }
+  page.elements = frames.flat()
+  return page
 }
 
 /** All frames that share one process; the first is that of the page, or of the frame that the process is for. */
 async function readProcess(
   pane: Pane,
   refs: ElementRefs,
-  documents: ToldPage['documents'],
+  page: ToldPage,
   process?: string,
 ): Promise<PageElement[]> {
   const read = (frameId?: string) =>
     pane.protocol<{ nodes: AxNode[] }>('Accessibility.getFullAXTree', frameId ? { frameId } : {}, process)
   const [captured, first, { frameTree }] = await Promise.all([
     // First, so that what changes meanwhile is no longer what the agent is told.
-    pane.protocol<CapturedPage>('DOMSnapshot.captureSnapshot', { computedStyles: [] }, process),
+    pane.protocol<CapturedPage>(
+      'DOMSnapshot.captureSnapshot',
+      { computedStyles: SCROLL_STYLES, includeDOMRects: true },
+      process,
+    ),
     read(),
     pane.protocol<{ frameTree: FrameTree }>('Page.getFrameTree', {}, process),
   ])
-  documents.set(process, copyDocuments(captured))
+  page.documents.set(process, copyDocuments(captured))
+  if (hasUndrawnRows(captured)) page.hasUndrawnRows = true
   const clickable = findClickable(captured)
   const inner = listFrames(frameTree).slice(1)
   const others = await Promise.all(
