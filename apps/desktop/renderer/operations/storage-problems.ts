@@ -1,7 +1,7 @@
 import { i18n } from '@lumet/shared/i18n/setup'
 import type { StorageProblem } from '@lumet/shared/utils/storage-problems'
 import { toast } from 'sonner'
-import { renewStorageOften } from '@/lib/storage/renew-storage'
+import { renewStorage } from '@/lib/storage/renew-storage'
 import type { Root } from './root'
 
 /** Tells of a full disk, of files that had to be set aside and of missed automations, until the notice is closed. Gives back its undo. */
@@ -16,10 +16,11 @@ export function followStorageProblems({ api }: Root): () => void {
 
 function show(problem: StorageProblem): void {
   if (problem.kind === 'full') {
-    renewStorageOften()
     const key = problem.isReadOnly ? 'toast.diskReadOnly' : 'toast.diskFull'
     const description = i18n.t(`${key}Desc`)
-    toast.error(i18n.t(key), { id: 'disk-full', duration: Infinity, description })
+    // Whoever closes it has mostly made room. Tried while there is none, the browser soon deletes all that pages stored.
+    const onDismiss = renewStorage
+    toast.error(i18n.t(key), { id: 'disk-full', duration: Infinity, description, onDismiss })
   } else if (problem.kind === 'missed') {
     const description = problem.names.join(', ')
     toast.warning(i18n.t('toast.automationsMissed'), { id: description, duration: Infinity, description })

@@ -4,7 +4,6 @@ import { getKeyString, KEYS } from './local-storage'
 const ENOUGH = 70_000
 /** It writes down once a second what pages store. */
 const WRITTEN_AFTER_MS = 3000
-const OFTEN_MS = 60_000
 
 /**
  * A full disk or a power cut leaves a damaged place in the file to which the browser adds what pages store. It writes on
@@ -18,11 +17,4 @@ export function renewStorage(): void {
   } catch {
     // Full of drafts, which are as much to write.
   }
-}
-
-let timer: ReturnType<typeof setInterval> | undefined
-
-/** Once the disk was full: nobody tells when there is room again. */
-export function renewStorageOften(): void {
-  timer ??= setInterval(renewStorage, OFTEN_MS)
 }
