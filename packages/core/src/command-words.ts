@@ -1,5 +1,4 @@
-/** Whether a part of the text runs from right to left, as Arabic and Hebrew do. */
-export const hasRightToLeft = (text: string): boolean => /[\u0590-\u08FF]/.test(text)
+import { hasRightToLeft } from './right-to-left'
 
 /** Every second part is a word of the command, or several in quotes. */
 export const splitCommand = (command: string): string[] =>

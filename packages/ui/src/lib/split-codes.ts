@@ -1,4 +1,4 @@
-import { hasRightToLeft } from '@lumet/core/command-words'
+import { hasRightToLeft } from '@lumet/core/right-to-left'
 
 const SIGN = String.raw`[^\s\u0590-\u08FF]`
 const LETTER = String.raw`(?![\u0590-\u08FF])[\p{L}\d]`

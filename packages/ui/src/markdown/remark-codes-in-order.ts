@@ -1,4 +1,4 @@
-import { hasRightToLeft } from '@lumet/core/command-words'
+import { hasRightToLeft } from '@lumet/core/right-to-left'
 import type { Root, RootContent } from 'mdast'
 import { splitCodes } from '../lib/split-codes'
 

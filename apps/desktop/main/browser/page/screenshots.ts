@@ -16,6 +16,7 @@ type Box = Point & { width: number; height: number }
 
 const FORMAT = { format: 'jpeg', quality: 80 }
 const MAX_LABELS = 200
+
 export async function capture(
   pane: Pane,
   refs: ElementRefs,

@@ -1,4 +1,5 @@
-import { hasRightToLeft, splitCommand } from '@lumet/core/command-words'
+import { splitCommand } from '@lumet/core/command-words'
+import { hasRightToLeft } from '@lumet/core/right-to-left'
 import { showHidden } from '@lumet/core/show-hidden'
 import { CodesInOrder } from '@lumet/ui/lib/CodesInOrder'
 import { Fragment } from 'react'
