@@ -7,7 +7,7 @@ import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queu
 import type { Session } from '@lumet/shared/sessions/session-projection'
 import { loadSession, saveSession } from '@lumet/shared/sessions/session-store'
 import type { SessionBundle } from '@lumet/shared/sessions/session-types'
-import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -36,12 +36,15 @@ async function say(sessionId: string, text: string, attachments?: StoredAttachme
 /** A session with an attached file and a picture, as it leaves. */
 async function exportOne(): Promise<SessionBundle> {
   const { manager, workspace } = server
+  const skill = join(workspace.rootPath, 'skills/rules')
+  mkdirSync(skill, { recursive: true })
+  writeFileSync(join(skill, 'SKILL.md'), '---\nname: Rules\ndescription: Ours\n---\nNever customer 2.\n')
   const { id, sessionFolderPath } = await manager.createSession(workspace.id, { name: 'Sales' })
   const storedPath = join(sessionFolderPath!, 'attachments', 'a.csv')
   writeFileSync(storedPath, 'a,b')
   const picture = join(sessionFolderPath!, 'attachments', 'b.png')
   writeFileSync(picture, 'PNG')
-  await say(id, 'Look', [
+  await say(id, 'Look [skill:rules]', [
     { id: 'a', type: 'text', name: 'a.csv', mimeType: 'text/csv', size: 3, storedPath },
     { id: 'b', type: 'image', name: 'b.png', mimeType: 'image/png', size: 3, storedPath: picture },
   ])
@@ -63,7 +66,12 @@ test('a copied session has the messages and files of the first, and hands over w
   const { manager, workspace } = server
   const bundle = await exportOne()
   const transfer = await manager.exportRemoteSessionTransfer(bundle.session.header.id, workspace.id)
-  expect(transfer).toMatchObject({ name: 'Sales', summary: 'They talked of sales.' })
+  expect(transfer).toMatchObject({
+    name: 'Sales',
+    summary: expect.stringMatching(
+      /^They talked of sales\.\n.*<skill name="rules">\nNever customer 2\.\n<\/skill>$/s,
+    ),
+  })
   Object.assign(bundle.session.header, {
     ...{ transferredSessionSummary: transfer!.summary, transferredSessionSummaryApplied: false },
     ...{ enabledSourceSlugs: ['gone'], sessionStatus: 'unknown-here' },
@@ -81,7 +89,7 @@ test('a copied session has the messages and files of the first, and hands over w
     branchFromSdkSessionId: 'engine-1',
     branchFromSdkTurnId: 'turn-1',
   })
-  expect(copy.messages.map(({ content }) => content)).toEqual(['Look', 'Fine.'])
+  expect(copy.messages.map(({ content }) => content)).toEqual(['Look [skill:rules]', 'Fine.'])
   const { storedPath } = copy.messages[0]!.attachments![0]!
   expect(storedPath.startsWith(copy.sessionFolderPath!)).toBe(true)
   expect(readFileSync(storedPath, 'utf8')).toBe('a,b')
@@ -162,7 +170,7 @@ test('what waited in a copied session is sent to nobody here, whatever language 
   const managed = manager.context.sessions.get(sessionId)!
   // The chat whose engine session it names is still there.
   expect([typeof header.sdkSessionId, managed.sdkSessionId]).toEqual(['string', undefined])
-  expect(session.messages.map(({ content }) => content)).toEqual(['Look', 'Fine.', 'Seen'])
+  expect(session.messages.map(({ content }) => content)).toEqual(['Look [skill:rules]', 'Fine.', 'Seen'])
   expect([managed.isProcessing, managed.messageQueue, model.requests.length]).toEqual([false, [], asked])
 })
 
@@ -177,7 +185,10 @@ test('a deleted session that comes back keeps its answers itself while the engin
   writeFileSync(getTranscriptPath(sdkSessionId!), '')
   await manager.importSession(other.id, bundle, 'move')
   await manager.flushAllSessions()
-  expect(loadSession(other.rootPath, id)?.messages).toMatchObject([{ content: 'Look' }, { content: 'Fine.' }])
+  expect(loadSession(other.rootPath, id)?.messages).toMatchObject([
+    { content: 'Look [skill:rules]' },
+    { content: 'Fine.' },
+  ])
 })
 
 test('a bundle that is refused leaves nothing behind', async () => {

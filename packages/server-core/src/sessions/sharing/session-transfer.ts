@@ -1,6 +1,8 @@
 import { getWorkspaceByNameOrId } from '@lumet/shared/config/workspaces/workspace-registry'
 import { generateConversationSummary } from '@lumet/shared/dadud/core/context-blocks'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import { skillMentionPattern } from '@lumet/shared/mentions/at-sign-mentions'
+import { resolveEngineSkillMentions } from '@lumet/shared/mentions/bracket-mentions'
 import type { RemoteSessionTransferPayload } from '@lumet/shared/protocol/session-requests'
 import { messageToStored, storedToMessage } from '@lumet/shared/sessions/message-mapping'
 import { expandBundleMessages, serializeSession, validateBundle } from '@lumet/shared/sessions/session-bundle'
@@ -10,6 +12,7 @@ import { validateSessionId } from '@lumet/shared/sessions/session-ids'
 import { generateSessionId } from '@lumet/shared/sessions/session-store'
 import { endToolsOfLostProcess } from '@lumet/shared/sessions/tool-messages'
 import type { SessionBundle, SessionHeader } from '@lumet/shared/sessions/session-types'
+import { loadAllSkills } from '@lumet/shared/skills/skill-folders'
 import { loadWorkspaceSources } from '@lumet/shared/sources/source-folders'
 import { validateSessionStatus } from '@lumet/shared/statuses/status-file'
 import { restoreFiles } from '@lumet/shared/utils/bundle-files'
@@ -22,6 +25,7 @@ import { listFoldersOf } from '../former-folders'
 import {
   createManagedSession,
   getAnsweringModel,
+  getWorkingFolder,
   type ManagedSession,
   type SessionSource,
 } from '../managed-session'
@@ -219,7 +223,20 @@ export async function exportRemoteSessionTransfer(
     return null
   }
   const { name, sessionStatus, labels, permissionMode } = managed
-  return { sourceSessionId: managed.id, name, sessionStatus, labels, permissionMode, summary }
+  const told = [summary, ...describeCalledSkills(managed)].join('\n\n')
+  return { sourceSessionId: managed.id, name, sessionStatus, labels, permissionMode, summary: told }
+}
+
+/** Where the session goes on, they may be missing or others, but their instructions hold for the whole conversation. */
+function describeCalledSkills(managed: ManagedSession): string[] {
+  const words = managed.messages.flatMap(({ role, content }) => (role === 'user' ? [content] : []))
+  const said = resolveEngineSkillMentions(words.join('\n'))
+  const called = loadAllSkills(managed.workspace.rootPath, getWorkingFolder(managed)).filter(({ slug }) =>
+    skillMentionPattern(slug).test(said),
+  )
+  if (called.length === 0) return []
+  const skills = called.map(({ slug, content }) => `<skill name="${slug}">\n${content.trim()}\n</skill>`)
+  return ['The skills that the user called in it, as they were there:', ...skills]
 }
 
 /** Nothing here tells which data source was asked there. */

@@ -46,6 +46,11 @@ test('a branch hears the rules at the start of a long chat whole', () => {
   expect(long.match(/x/g)!.length).toBeLessThanOrEqual(24_000)
 })
 
+test('a skill that the user called before holds in a branch', () => {
+  const asked: ContextMessage = { type: 'user', content: '[skill:.agents:house-rules] Sales?' }
+  expect(buildBranchSeedContext([asked])).toContain('[User]: @house-rules Sales?')
+})
+
 test('a branch can tell how its last answers came about', () => {
   const answer = (calls: string[]): ContextMessage => ({ type: 'assistant', content: 'So many', calls })
   const long = Array.from({ length: 5 }, () => 'x'.repeat(4001))

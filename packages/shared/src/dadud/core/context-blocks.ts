@@ -1,3 +1,4 @@
+import { resolveEngineSkillMentions } from '../../mentions/bracket-mentions'
 import type { ContextMessage } from './agent-types'
 
 const MIN_RECOVERY_CHARS = 1000
@@ -31,7 +32,12 @@ function findShare(texts: readonly string[], room: number): number {
   return room
 }
 
-function formatMessages(messages: ContextMessage[], minAnswerChars: number): string {
+function formatMessages(told: ContextMessage[], minAnswerChars: number): string {
+  // The skills that the user called there hold here, too.
+  const messages = told.map((message) => ({
+    ...message,
+    content: resolveEngineSkillMentions(message.content),
+  }))
   const words = messages.flatMap(({ type, content }) => (type === 'user' ? [content] : []))
   const maxUserChars = Math.max(minAnswerChars, findShare(words, MAX_USER_CHARS))
   let roomForAnswers = MAX_ANSWERS_CHARS
