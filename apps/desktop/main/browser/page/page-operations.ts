@@ -1,5 +1,4 @@
-import { cutText } from '@lumet/core/cut-text'
-import { failAfter, waitAtMost } from '@lumet/core/time-limit'
+import { failAfter } from '@lumet/core/time-limit'
 import type { BrowserPageOperations, PageDownload } from '@lumet/shared/protocol/browser-page'
 import { checkRegularFile } from '@lumet/shared/utils/regular-files'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -18,10 +17,11 @@ import { goInHistory, goTo, KEPT_FOR_USER, readHistory } from './navigation'
 import { CRASHED, failOnCrash, freeFromScript, LIMIT_MS } from './page-limits'
 import { requirePictured } from './pictured-place'
 import { dragBetween, pointAt, press, scroll } from './pointer'
-import { ACTIVE, findRow, noteFilled, showRow, type Row } from './rows'
+import { ACTIVE, findRow, showRow, type Row } from './rows'
 import { capture, captureRegion } from './screenshots'
 import { findSecurityCheck } from './security-check'
 import { readPage } from './snapshot'
+import { followTypedText } from './typed-text'
 
 /** Under the same names and at the same places, there may be another customer's order by now. */
 const OUTDATED =
@@ -29,9 +29,6 @@ const OUTDATED =
 
 const DOWNLOAD_LIMIT_MS = 5 * 60_000
 const LOOK_MS = 100
-/** Whatever was done in the page waits for it. */
-const FIELD_LIMIT_MS = 1000
-const MAX_FIELD_TEXT = 200
 /** Each click waits for it. */
 const CHECK_LIMIT_MS = 10_000
 
@@ -95,28 +92,12 @@ export function createPageOperations(
       isLate = true
     })
   }
-  let lastTyped: { ref: string; text: string } | undefined
-  const noteTyped = (place: ElementPlace, text: string) => {
-    noteFilled([...refs.toldPages(), refs.pictured], place, text)
-    lastTyped = { ref: refs.name(place), text }
-  }
-  /** Many fields write their text anew, or take it back, only once the focus leaves them. */
-  const followTyped = async (pane: Pane) => {
-    if (!lastTyped) return
-    const { ref, text } = lastTyped
-    const place = refs.look(ref)
-    const field = place && (await waitAtMost(readField(pane, place), FIELD_LIMIT_MS))
-    if (!field || field.value === text || refs.look(ref) !== place) return
-    noteTyped(place, field.value)
-    if (!field.isLeft) return
-    const [now, before] = [field.value, text].map((each) => JSON.stringify(cutText(each, MAX_FIELD_TEXT)))
-    journal.write('field', `${ref} holds ${now} now, no longer ${before}.`)
-  }
+  const typed = followTypedText(refs, journal)
   const actInPage: typeof inPage = (work) =>
     inPage(async (pane, requireTurn) => {
       if (refs.isOutdated) throw new Error(OUTDATED)
       const result = await work(pane, requireTurn)
-      await followTyped(pane)
+      await typed.check(pane)
       return result
     })
   const look = <Result>(work: (pane: Pane, wasOutdated: boolean) => Promise<Result>) =>
@@ -124,7 +105,7 @@ export function createPageOperations(
       const { isOutdated } = refs
       refs.isOutdated = false
       // What the user has typed there since is not the agent's.
-      if (isOutdated) lastTyped = undefined
+      if (isOutdated) typed.forget()
       return work(pane, isOutdated)
     })
   const onElement = <Result>(
@@ -154,8 +135,8 @@ export function createPageOperations(
   }
 
   return {
-    navigate: async (typed) => {
-      const url = await host.toAddress(typed)
+    navigate: async (text) => {
+      const url = await host.toAddress(text)
       return leave(goTo(await host.pane, url))
     },
     getAccessibilitySnapshot: (choose = (elements) => elements) =>
@@ -201,8 +182,7 @@ export function createPageOperations(
     fillElement: (ref, value) =>
       onElement(ref, async (pane, place, row) => {
         const held = await fill(pane, place, row, value)
-        if (lastTyped?.ref !== refs.name(place)) await followTyped(pane)
-        noteTyped(place, held ?? value.replace(/\r\n?/g, '\n'))
+        await typed.noteTyped(pane, place, held ?? value.replace(/\r\n?/g, '\n'))
         return held
       }),
     typeText: (text) =>
@@ -210,7 +190,7 @@ export function createPageOperations(
         await typeText(pane, text)
         const field = await findFocused(pane).catch(() => undefined)
         const held = field && (await readField(pane, field))?.value
-        if (held !== undefined) noteTyped(field!, held)
+        if (held !== undefined) await typed.noteTyped(pane, field!, held)
       }),
     selectOption: (ref, value) => onElement(ref, (pane, place, row) => select(pane, place, row, value)),
     setClipboard: (text) => inPage(() => host.clipboard.write(text)),
