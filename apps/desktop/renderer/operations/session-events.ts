@@ -38,7 +38,7 @@ export function dispatchSessionEvent(root: Root, event: SessionEvent): void {
       takeFormerId(root, sessionId)
       return void takeInNewSession(root, sessionId)
     case 'session_deleted':
-      rescueDraft(root, sessionId)
+      leaveDeletedChat(root, sessionId)
       return forgetSession(root, sessionId)
     case 'session_id_changed':
       return renameSession(root, event.previousId, sessionId)
@@ -103,7 +103,7 @@ async function takeInNewSession(root: Root, sessionId: string): Promise<void> {
 }
 
 /** Somebody else has deleted the chat that the user reads, or in which they are writing. */
-function rescueDraft(root: Root, sessionId: string): void {
+function leaveDeletedChat(root: Root, sessionId: string): void {
   const { deletingSessionIds, drafts, goneSessionIds } = root
   if (deletingSessionIds.has(sessionId) || goneSessionIds.has(sessionId)) return
   // What was typed into its questions goes into the draft, too.
