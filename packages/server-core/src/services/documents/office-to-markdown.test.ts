@@ -172,6 +172,17 @@ test.each<BookType>(['xlsx', 'biff8'])('a workbook (%s) becomes a table for each
   )
 })
 
+test('a workbook says how its numbers are written where they would be read in two ways', async () => {
+  const convert = (...cells: CellObject[]) =>
+    officeToMarkdown(
+      write(utils.book_new(utils.aoa_to_sheet([cells]), 'Wasser'), { type: 'buffer' }) as Buffer,
+    )
+  const note = /^\[Numbers in cells are in English notation/
+  expect(await convert({ t: 'n', v: 123.456, z: '0.000' })).toMatch(note)
+  expect(await convert({ t: 'n', v: 14204, z: '#,##0' })).toMatch(note)
+  expect(await convert({ t: 's', v: '14.204' }, { t: 'n', v: 1204.5, z: '#,##0.00' })).not.toMatch(note)
+})
+
 test.each<[shown: string, format: string, value: number | string]>([
   ['North', '[$-804]@', 'North'],
   ['202401010001', 'General', 202401010001],
