@@ -2,6 +2,7 @@ import type { Document, Element } from '@xmldom/xmldom'
 import { elementsOf, paragraphsOf } from './drawn-text'
 import { toMarkdownTable } from './markdown-table'
 import { numberText } from './number-cells'
+import { hasTwoSenses, sayNotation } from './number-notation'
 
 interface Series {
   name: string
@@ -26,7 +27,8 @@ export function chartToMarkdown(chart: Document | undefined): string {
   if (tables.length === 0) return ''
   // They may say in what the figures are counted.
   const titles = elementsOf(chart, 'c:title').flatMap(paragraphsOf).filter(Boolean)
-  return [...titles, ...tables].join('\n\n')
+  const isUnclear = all.some(({ values }) => [...values.values()].some(hasTwoSenses))
+  return [...titles, ...(isUnclear ? [sayNotation('this chart')] : []), ...tables].join('\n\n')
 }
 
 /** A row for each category, a column for each series. */

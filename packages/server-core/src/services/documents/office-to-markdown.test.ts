@@ -436,10 +436,10 @@ test('a text document gives the figures of its charts, each with what it belongs
   const document = pack({
     '_rels/.rels': relations([['r1', 'officeDocument', 'word/document.xml']]),
     'word/document.xml': `<w:document ${word}><w:body><w:p><w:r><w:t>Sales</w:t></w:r></w:p></w:body></w:document>`,
-    'word/charts/chart1.xml': `<c:chart xmlns:c="urn:c" xmlns:a="urn:a"><c:title><a:p><a:r><a:t>In thousands</a:t></a:r></a:p></c:title>${series('North', '1', '5')}${series('South', '2', '7')}</c:chart>`,
+    'word/charts/chart1.xml': `<c:chart xmlns:c="urn:c" xmlns:a="urn:a"><c:title><a:p><a:r><a:t>In thousands</a:t></a:r></a:p></c:title>${series('North', '1', '5')}${series('South', '2', '1.234')}</c:chart>`,
   })
   expect(await officeToMarkdown(document)).toBe(
-    'Sales\n\n[Chart of this document]\n\nIn thousands\n\n|  | North |\n| --- | --- |\n| 1 | 5 |\n\n|  | South |\n| --- | --- |\n| 2 | 7 |',
+    'Sales\n\n[Chart of this document]\n\nIn thousands\n\n[Numbers in this chart are in English notation: 1.234 is a little over 1, and 1,234 over a thousand. Texts and comments are as typed]\n\n|  | North |\n| --- | --- |\n| 1 | 5 |\n\n|  | South |\n| --- | --- |\n| 2 | 1.234 |',
   )
 })
 

@@ -10,6 +10,7 @@ import {
 import { FROM_ABOVE } from '@lumet/core/merged-cells'
 import { toMarkdownTable } from './markdown-table'
 import { cellText, numberText } from './number-cells'
+import { hasTwoSenses, sayNotation } from './number-notation'
 import { readOldCellRuns } from './old-cell-runs'
 import { hasOldZeroFormulas } from './old-zero-formulas'
 import { findOldStruckCells } from './old-struck-cells'
@@ -27,11 +28,6 @@ const UNCOUNTED = ['</f></c>', '</f><v></v>', '</f><v/>', '</f><v />'].flatMap((
 
 const hasFlag = (bytes: Buffer, name: string) =>
   bytes.includes(` ${name}="1"`) || bytes.includes(` ${name}="true"`)
-
-/** The meter of a German house that shows 123,456 m³ would be read as one of 123456. */
-const TWO_SENSES = /(?<![\d.,])[1-9]\d{0,2}[.,]\d{3}(?![\d.,])/
-const NOTATION =
-  '[Numbers in cells are in English notation: 1.234 is a little over 1, and 1,234 over a thousand. Texts and comments are as typed]'
 
 /** A table for each sheet that holds anything, and the texts that stand in boxes over its cells. */
 export function workbookToMarkdown(bytes: Buffer, boxes = new Map<string, string[]>()): string {
@@ -67,7 +63,7 @@ export function workbookToMarkdown(bytes: Buffer, boxes = new Map<string, string
   const isZeroMissing = wantsValues || (isOld && hasOldZeroFormulas(bytes))
   let length = 0
   let mayBeOld = false
-  let hasTwoSenses = false
+  let isUnclear = false
   // One formula may fill several cells, and only the first of them has it.
   const shared = new Map<string, string>()
   const toText = (cell: CellObject): string => {
@@ -75,7 +71,7 @@ export function workbookToMarkdown(bytes: Buffer, boxes = new Map<string, string
     if (cell.F && formula) shared.set(cell.F, formula)
     const isMissing = cell.t === 'z' || (isZeroMissing && cell.v === 0) || (isNeverCounted && cell.v === '')
     const written = cell.t === 'n' ? numberText(cell, date1904) : cellText(cell)
-    if (cell.t === 'n' && TWO_SENSES.test(written)) hasTwoSenses = true
+    if (cell.t === 'n' && hasTwoSenses(written)) isUnclear = true
     const isStruck = String(cell.z).startsWith(STRUCK_CELL) && !written.includes('~~')
     const shown = writeRun(written, { isRaised: false, isStruck })
     const remarks = cell.c?.map(({ t }) => ` [Comment: ${t}]`) ?? []
@@ -94,7 +90,7 @@ export function workbookToMarkdown(bytes: Buffer, boxes = new Map<string, string
     return parts.length > 0 ? [title, ...parts] : []
   })
   const note = '[The workbook wants its formulas to be counted anew: their values here may be old]'
-  return [...(mayBeOld ? [note] : []), ...(hasTwoSenses ? [NOTATION] : []), ...tables].join('\n\n')
+  return [...(mayBeOld ? [note] : []), ...(isUnclear ? [sayNotation('cells')] : []), ...tables].join('\n\n')
 }
 
 /** Some formulas of old workbooks, as those that name cells by their heads, end the reader. */
