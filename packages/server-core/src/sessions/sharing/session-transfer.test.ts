@@ -5,12 +5,14 @@ import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import type { StoredAttachment, StoredMessage } from '@lumet/shared/sessions/message-types'
 import { sessionPersistenceQueue } from '@lumet/shared/sessions/persistence-queue'
 import type { Session } from '@lumet/shared/sessions/session-projection'
+import { getSessionPath } from '@lumet/shared/sessions/session-folders'
 import { loadSession, saveSession } from '@lumet/shared/sessions/session-store'
 import type { SessionBundle } from '@lumet/shared/sessions/session-types'
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { setSessionCitations } from '../../warehouse/citations'
 import { startSessionServer, type SessionServer } from '../fixtures/session-server'
 
 let server: SessionServer
@@ -65,11 +67,19 @@ async function reopen(sessionId: string, added: StoredMessage): Promise<Session>
 test('a copied session has the messages and files of the first, and hands over what was said', async () => {
   const { manager, workspace } = server
   const bundle = await exportOne()
+  const pinned = {
+    base: 'Terms',
+    doc: 'Metrics',
+    chunk: 'Revenue',
+    content: 'Without returns',
+    ref: {} as never,
+  }
+  setSessionCitations(getSessionPath(workspace.rootPath, bundle.session.header.id), [pinned])
   const transfer = await manager.exportRemoteSessionTransfer(bundle.session.header.id, workspace.id)
   expect(transfer).toMatchObject({
     name: 'Sales',
     summary: expect.stringMatching(
-      /^They talked of sales\.\n.*<skill name="rules">\nNever customer 2\.\n<\/skill>$/s,
+      /^They talked of sales\.\n.*<skill name="rules">\nNever customer 2\.\n<\/skill>.*Revenue\nWithout returns\n/s,
     ),
   })
   Object.assign(bundle.session.header, {

@@ -20,6 +20,7 @@ import { dropOddFields, isText } from '@lumet/shared/utils/field-checks'
 import { expandPath } from '@lumet/shared/utils/paths'
 import { existsSync } from 'node:fs'
 import { isValidWorkingDirectory } from '../../services/server-paths'
+import { composeCitationBlock, getSessionCitations } from '../../warehouse/citations'
 import { getContextMessages } from '../agents/earlier-messages'
 import { listFoldersOf } from '../former-folders'
 import {
@@ -223,7 +224,9 @@ export async function exportRemoteSessionTransfer(
     return null
   }
   const { name, sessionStatus, labels, permissionMode } = managed
-  const told = [summary, ...describeCalledSkills(managed)].join('\n\n')
+  const told = [summary, ...describeCalledSkills(managed), describePinnedPassages(managed)]
+    .filter(Boolean)
+    .join('\n\n')
   return { sourceSessionId: managed.id, name, sessionStatus, labels, permissionMode, summary: told }
 }
 
@@ -238,6 +241,10 @@ function describeCalledSkills(managed: ManagedSession): string[] {
   const skills = called.map(({ slug, content }) => `<skill name="${slug}">\n${content.trim()}\n</skill>`)
   return ['The skills that the user called in it, as they were there:', ...skills]
 }
+
+/** Another server has other knowledge bases. */
+const describePinnedPassages = ({ workspace, id }: ManagedSession): string =>
+  composeCitationBlock(getSessionCitations(getSessionPath(workspace.rootPath, id))).block
 
 /** Nothing here tells which data source was asked there. */
 const SUMMARY_FROM_ELSEWHERE =
