@@ -17,13 +17,14 @@ import { useAddDataSource } from './use-add-data-source'
 import { useSessionDataSource } from './use-session-data-source'
 
 const LOOK =
-  'flex h-7 min-w-0 items-center gap-1.5 rounded-md px-2 text-xs text-muted-foreground transition-colors hover:bg-foreground/6 hover:text-foreground data-[state=open]:bg-foreground/8'
+  'flex h-7 shrink-0 items-center gap-1.5 rounded-md px-2 text-xs text-muted-foreground transition-colors @max-xl:gap-1 @max-xl:px-1 hover:bg-foreground/6 hover:text-foreground data-[state=open]:bg-foreground/8'
 
+/** In a narrow panel, too: chats side by side may ask two databases that look alike. */
 function DataSourceName({ name }: { name: string }) {
   return (
     <>
       <Database className="size-3.5 shrink-0" />
-      <span className="max-w-[120px] truncate @max-xl:hidden">{name}</span>
+      <span className="max-w-[120px] truncate @max-xl:max-w-[88px] @max-sm:hidden">{name}</span>
     </>
   )
 }
@@ -83,7 +84,7 @@ function SessionDataSource({ workspaceId, sessionId }: { workspaceId: string; se
 function FixedDataSource({ id }: { id: string }) {
   const name = useName(useDataSources(), id, false)
   return (
-    <span className="flex h-7 items-center gap-1.5 px-2 text-xs text-muted-foreground">
+    <span className="flex h-7 shrink-0 items-center gap-1.5 px-2 text-xs text-muted-foreground">
       <DataSourceName name={name} />
     </span>
   )

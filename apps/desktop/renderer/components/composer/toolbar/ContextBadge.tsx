@@ -40,7 +40,7 @@ export function FreeFormInputContextBadge({
       type="button"
       aria-label={ariaLabel}
       className={cn(
-        'flex h-7 min-w-0 shrink items-center gap-1.5 rounded-md text-sm text-foreground/80 transition-colors',
+        'flex h-7 min-w-6.5 shrink items-center gap-1.5 rounded-md text-sm text-foreground/80 transition-colors',
         'disabled:pointer-events-none disabled:opacity-50 [&_svg]:size-4 [&_svg]:shrink-0',
         showsLabel ? 'px-2' : 'px-1.5',
         isCollapsedChoice ? 'mx-0.5 bg-background shadow-thin' : 'hover:bg-foreground/6',
