@@ -28,7 +28,9 @@ export function followTypedText(refs: ElementRefs, journal: PageJournal) {
     note(place, field.value)
     if (!field.isLeft) return
     const [now, before] = [field.value, text].map((each) => JSON.stringify(cutText(each, MAX_SHOWN)))
-    journal.write('field', `${ref} holds ${now} now, no longer ${before}.`)
+    // Names and tags leave their field once they stand beside it.
+    const advice = field.value ? '' : ' Look where it stands before you type it again.'
+    journal.write('field', `${ref} holds ${now} now, no longer ${before}.${advice}`)
   }
   return {
     check,
