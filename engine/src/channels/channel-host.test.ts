@@ -79,6 +79,7 @@ test('people are let in by code, approve tools and schedule prompts in the chat,
   expect(approved.toString()).toBe('Ann Lee (7) may now talk to tele.\n')
   model.answers = [{ text: 'Hello *Ann*.' }]
   expect(await say('hello')).toBe('Hello <i>Ann</i>.')
+  expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('can open no files of this machine')
 
   model.answers = [{ text: 'I look.', ...runs('printf 4711') }, { text: 'It says so.' }]
   expect(await say('what does it print?')).toContain('<code>printf 4711</code>')

@@ -11,6 +11,10 @@ import { readChannels } from './channel-settings'
 import { lockHost } from './host-lock'
 import { hideSecretsInLog } from './log-without-secrets'
 
+/** Else it would name files to people who have only their phone. */
+const FOR_MESSENGERS =
+  'People write to you from a messenger. They can open no files of this machine, unless you are told how to send some: what they need to know stands in your answer.'
+
 /** Runs one of the commands about chat channels; false when there is no such command. */
 export async function runChannelCommand(command: 'channel' | 'serve', args: string[]): Promise<boolean> {
   const words = [command, ...args].join(' ')
@@ -77,6 +81,7 @@ async function runChannels(createBridge: () => ChannelBridge, endEngine?: () => 
   // Whoever read the output may have gone: a failure to write must not be written again and again.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
   process.on('uncaughtException', (error) => console.error('Unhandled error:', error))
+  process.env.LUMET_EXTRA_SYSTEM_PROMPT ??= FOR_MESSENGERS
   const unlock = lockHost()
   const stop = await startChannelHost(channels, createBridge).catch((error: unknown) => {
     unlock()
