@@ -17,6 +17,8 @@ export function selectOwnMessages(managed: ManagedSession): Message[] {
     (message) =>
       isOlderThanEngineSession(managed, message) ||
       hasLocalState(message) ||
+      // The transcript has them only once the turn has come to its end.
+      message.textElements?.length ||
       cutAnswers.has(message) ||
       // The engine tells of it only when it happens, or not at all.
       message.statusType === 'compaction_complete' ||

@@ -64,8 +64,6 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     onMessageRecorded: (engineSessionId, options, isCertain) => {
       if (isCertain && options.messageId) this.config.onMessageRecorded?.(options.messageId)
       this.midTurnQueue.confirm(undefined, isCertain)
-    },
-    onPromptAnswered: (engineSessionId, options) => {
       for (const each of [options, ...this.midTurnMessages]) {
         persistOrvanTranscriptTextElements(engineSessionId, this.resolvedCwd, each, this.debugLine)
       }

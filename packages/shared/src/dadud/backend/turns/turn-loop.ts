@@ -45,8 +45,6 @@ export interface TurnLoopParts {
   getContextWindow(): number | undefined
   /** Told once the engine has recorded the user's message; a turn that failed may have done so before. */
   onMessageRecorded(engineSessionId: string, options: ChatOptions, isCertain: boolean): void
-  /** Told also of a turn that was stopped: its message stays in the conversation. */
-  onPromptAnswered(engineSessionId: string, options: ChatOptions): void
   /** Told at once, before the engine goes on. */
   onToolResult(result: ToolResultEvent): void
   /** Whether the turn has to begin anew, with a source that was switched on meanwhile. */
@@ -170,7 +168,6 @@ export class TurnLoop {
     // Behind one that was stopped early, another may wait already.
     if (!isStopped) this.lastPrompt = settled
     await settled
-    if (hasAnswered) this.parts.onPromptAnswered(sessionId, options)
     if (isStopped && hasSucceeded) this.parts.onMessageRecorded(sessionId, options, true)
     if (this.current !== turn) return
     // An engine that died may have recorded nothing.
