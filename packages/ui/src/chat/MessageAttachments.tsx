@@ -30,7 +30,11 @@ export function MessageAttachments({ attachments, onFileClick }: MessageAttachme
 function Preview({ type, name, thumbnailBase64 }: StoredAttachment) {
   if (type === 'image' && thumbnailBase64) {
     return (
-      <img src={`data:image/png;base64,${thumbnailBase64}`} alt={name} className="size-20 object-cover" />
+      <img
+        src={`data:image/png;base64,${thumbnailBase64}`}
+        alt={name}
+        className="picture-paper size-20 object-cover"
+      />
     )
   }
   const Icon = ICONS[type] ?? File

@@ -67,7 +67,7 @@ function ImageTile({ name, mimeType, base64, thumbnailBase64 }: FileAttachment) 
   return (
     <span className="flex size-16 items-center justify-center overflow-hidden rounded-lg bg-foreground/5 shadow-thin">
       {source ? (
-        <img src={source} alt={name} className="size-full object-cover" />
+        <img src={source} alt={name} className="picture-paper size-full object-cover" />
       ) : (
         <Image className="size-5 text-muted-foreground" aria-label={name} />
       )}
