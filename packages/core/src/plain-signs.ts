@@ -1,9 +1,7 @@
+/** Arabic and Persian figures, and what stands in them. */
+const FIGURES = '0٠۰ 1١۱ 2٢۲ 3٣۳ 4٤۴ 5٥۵ 6٦۶ 7٧۷ 8٨۸ 9٩۹ .٫ ,٬ %٪'.split(' ')
 /** Signs that look the same and are not: models put a space that breaks no line between 5 and €, keyboards another. */
-const LOOK_ALIKE = [
-  ...[' \u00a0\u2009\u202f', '-\u2011\u2212', "'\u2019", '¥￥'],
-  // Arabic and Persian figures, and what stands in them.
-  ...['0٠۰', '1١۱', '2٢۲', '3٣۳', '4٤۴', '5٥۵', '6٦۶', '7٧۷', '8٨۸', '9٩۹', '.٫', ',٬', '%٪'],
-]
+const LOOK_ALIKE = [' \u00a0\u2009\u202f', '-\u2011\u2212', "'\u2019", '¥￥', ...FIGURES]
 /** Those of full width, which Chinese input methods write, have the order of the plain ones. */
 const FULL_WIDTH = /[\uff01-\uff5e]/
 const TO_FULL_WIDTH = 0xfee0

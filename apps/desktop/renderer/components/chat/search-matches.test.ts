@@ -22,16 +22,7 @@ test('what an agent only remarked between its steps leads to the turn once', () 
 })
 
 test('a message is found by the names of its files, too', () => {
-  const file: StoredAttachment = {
-    ...{ id: 'a', type: 'pdf', name: 'Tom_Weiß.pdf' },
-    ...{ mimeType: 'application/pdf', size: 1, storedPath: '/a.pdf' },
-  }
-  const message: Message = {
-    id: 'm',
-    role: 'user',
-    content: 'Is Tom good?',
-    timestamp: 1,
-    attachments: [file],
-  }
+  const attachments = [{ name: 'Tom_Weiß.pdf' } as StoredAttachment]
+  const message: Message = { id: 'm', role: 'user', content: 'Is Tom good?', timestamp: 1, attachments }
   expect(findSearchMatches([{ type: 'user', message }], 'tom')).toHaveLength(2)
 })
