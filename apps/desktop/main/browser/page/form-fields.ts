@@ -72,7 +72,7 @@ export async function fill(
     if (PROBLEMS[next]) throw new Error(PROBLEMS[next])
     if (next === 'done') return
     // What draws its text itself takes no more than keys.
-    if (next === 'editor') await pressKey(pane, 'Control+a')
+    if (next === 'editor') await pressKey(pane, process.platform === 'darwin' ? 'Meta+a' : 'Control+a')
     if (value) await pane.input({ insert: value })
     else await pressKey(pane, 'Delete')
   })
