@@ -87,8 +87,8 @@ export const grepTool = defineTool({
       // Lines of Windows files end before both signs. Whoever looks for the first of them must find it.
       ...(/\\r|\r/.test(pattern) ? [] : ['--crlf']),
       ...(ignore_case ? ['--ignore-case'] : []),
-      `--regexp=${ignore_case ? withTurkishCapitals(pattern) : pattern}`,
     ]
+    const wanted = ignore_case ? withTurkishCapitals(pattern) : pattern
     const place = whole ?? start
     const isInside = isPathInsideOrEqual(session.cwd, place)
     // Behind a whole path, ripgrep would find nothing in `data` where `data/*` is ignored.
@@ -98,29 +98,23 @@ export const grepTool = defineTool({
       runRipgrep({ options: more, paths: files, cwd: session.cwd, signal })
     const damaged = findTextsWithZeros((...more) => run([...globs, ...more]), session.cwd).catch(() => [])
     const searchFor = async (...more: string[]) => {
-      const all = [...more, ...options, '--max-columns=500', '--max-columns-preview']
+      const all = [...more, ...options, `--regexp=${wanted}`, '--max-columns=500', '--max-columns-preview']
       const found = await run([...globs, ...all])
       const files = await damaged
       return files.length ? found + (await run(['--text', ...all], ['--', ...files])) : found
     }
-    const found = await showFoundParts(await searchInAllEncodings(pattern, searchFor), session.cwd, (files) =>
-      run(['--text', '--only-matching', '--byte-offset', ...options], ['--', ...files]),
-    )
+    const searchParts = (files: string[], around: string) =>
+      run([...options, '--text', '--only-matching', `--regexp=${around}`], ['--', ...files])
+    const found = await showFoundParts(await searchInAllEncodings(pattern, searchFor), wanted, searchParts)
     const isReadable = findReadableFiles({ path, cwd: session.cwd, names: RULE_NAMES })
     const lines = found.flatMap((line) => {
       const end = line.indexOf('\0')
       // A line without its file is the rest of one that was cut, or says so.
       if (end < 0) return line === '' || CUT_NOTICE.test(line) ? [line] : []
       const file = line.slice(0, end)
-      const shown = hideLoginsInFile(line, file)
-      return isReadable(file)
-        ? [
-            shown
-              .replace(/^\.\//, () => base)
-              .replace('\0', ':')
-              .replaceAll('\0', ''),
-          ]
-        : []
+      if (!isReadable(file)) return []
+      const shown = hideLoginsInFile(line, file).replace(/^\.\//, () => base)
+      return [shown.replace('\0', ':').replaceAll('\0', '')]
     })
     return lines.join('\n').trim() || NOTHING_FOUND
   },

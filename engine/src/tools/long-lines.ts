@@ -1,62 +1,32 @@
-import { cutText } from '@lumet/core/cut-text'
-import { open } from 'node:fs/promises'
-import { resolve } from 'node:path'
 import { CUT_NOTICE } from '../shorten-text'
 
 // ripgrep shows the beginning of a long line: a paragraph, or a whole file of JSON. What was found may stand far behind.
 
-const BYTES_BEFORE = 200
-const BYTES_AFTER = 300
-
 const isCutLine = (line: string) => /\[\.\.\. (omitted end of long line|\d+ more match(es)?)\]$/.test(line)
 
-const FOUND = /^(?<place>(?<file>[^\0]+)\0\d+:)(?<offset>\d+):(?<words>.*)/
+const PLACE = /^[^\0]+\0\d+:/
 
-async function readPart(path: string, offset: number, words: string): Promise<string | undefined> {
-  const start = Math.max(offset - BYTES_BEFORE, 0)
-  const file = await open(path)
-  try {
-    const { buffer, bytesRead } = await file.read(
-      Buffer.alloc(BYTES_BEFORE + BYTES_AFTER),
-      0,
-      undefined,
-      start,
-    )
-    const before = buffer.toString('utf8', 0, offset - start).replace(/^.*\n/s, '')
-    const after = buffer.toString('utf8', offset - start, bytesRead).replace(/\r?\n.*/s, '')
-    // Of a file in another encoding, ripgrep counts the bytes as they would be in UTF-8.
-    if (!after.startsWith(cutText(words, 50))) return undefined
-    return (before + after).replace(/^\uFFFD+|\uFFFD+$/g, '')
-  } finally {
-    await file.close()
-  }
-}
+/** Finds the same, with what stands around it. */
+const withSurroundings = (pattern: string) => `.{0,200}(?:${pattern}).{0,300}`
 
-/**
- * Puts in place of each line that was cut the parts around what was found there. `searchFiles` gives the place, the
- * offset in the file and the words of all that is found in some files.
- */
+/** Puts in place of each line that was cut the parts around what was found there. */
 export async function showFoundParts(
   lines: string[],
-  cwd: string,
-  searchFiles: (files: string[]) => Promise<string>,
+  pattern: string,
+  searchFiles: (files: string[], pattern: string) => Promise<string>,
 ): Promise<string[]> {
   const files = new Set(lines.filter(isCutLine).map((line) => line.split('\0')[0]!))
   if (files.size === 0) return lines
   const parts = new Map<string, string[]>()
-  let last = { place: '', end: 0 }
-  for (const line of (await searchFiles([...files])).split(/\r?\n/)) {
-    const { place, file, offset, words } = FOUND.exec(line)?.groups ?? {}
-    if (CUT_NOTICE.test(line)) parts.get(last.place)?.push(line)
-    if (!place || (place === last.place && Number(offset) < last.end)) continue
-    const part = await readPart(resolve(cwd, file!), Number(offset), words!).catch(() => undefined)
-    if (part === undefined) continue
-    parts.set(place, [...(parts.get(place) ?? []), part])
-    last = { place, end: Number(offset) + BYTES_AFTER }
+  let place = ''
+  for (const line of (await searchFiles([...files], withSurroundings(pattern))).split(/\r?\n/)) {
+    place = PLACE.exec(line)?.[0] ?? place
+    if (PLACE.test(line) || CUT_NOTICE.test(line))
+      parts.set(place, [...(parts.get(place) ?? []), line.replace(PLACE, '')])
   }
   return lines.map((line) => {
-    const place = /^[^\0]*\0\d+:/.exec(line)?.[0] ?? ''
-    const found = isCutLine(line) && parts.get(place)
-    return found ? `${place}[...] ${found.join(' [...] ')} [...]` : line
+    const ownPlace = PLACE.exec(line)?.[0] ?? ''
+    const found = isCutLine(line) && parts.get(ownPlace)
+    return found ? `${ownPlace}[...] ${found.join(' [...] ')} [...]` : line
   })
 }
