@@ -1,8 +1,15 @@
 // Whether npm can reach its registry: by itself it says only after minutes that it can't. On Node's built-ins alone.
 import http from 'node:http'
 import https from 'node:https'
+import { isIP } from 'node:net'
+import tls from 'node:tls'
 
 const ANSWER_MS = 10_000
+
+/** Many companies look into encrypted connections, with certificates of their own. */
+const IS_UNKNOWN_AUTHORITY = /SELF_SIGNED|UNABLE_TO_(VERIFY|GET_ISSUER)/
+const OWN_AUTHORITY =
+  "; if the certificate is your company's own, name its authority's file in NODE_EXTRA_CA_CERTS"
 
 /** Why npm gets no packages; nothing when its registry answers. A proxy is named without its password. */
 export async function findNetworkProblem(env = process.env) {
@@ -16,8 +23,11 @@ export async function findNetworkProblem(env = process.env) {
   } catch (error) {
     const isLate = ['AbortError', 'TimeoutError'].includes(error.name)
     const reason = isLate ? 'no answer' : (error.cause?.code ?? error.code ?? error.message)
+    const isUnknown = IS_UNKNOWN_AUTHORITY.test(reason)
+    // Then npm knows better.
+    if (isUnknown && (env.npm_config_cafile || env.npm_config_strict_ssl !== undefined)) return undefined
     const silent = proxy ? `the proxy ${proxy.protocol}//${proxy.host}` : registry.host
-    return `${silent} gives no way to the packages (${reason})`
+    return `${silent} gives no way to the packages (${reason})${isUnknown ? OWN_AUTHORITY : ''}`
   }
 }
 
@@ -52,9 +62,19 @@ function askProxy({ protocol, hostname, port, username, password }, registry) {
   return new Promise((resolve, reject) => {
     request.on('error', reject)
     request.on('connect', ({ statusCode }, socket) => {
-      socket.destroy()
-      if (statusCode === 200) resolve()
-      else reject(new Error(`it answers ${statusCode}`))
+      const end = (error) => {
+        socket.destroy()
+        if (error) reject(error)
+        else resolve()
+      }
+      if (statusCode !== 200) end(new Error(`it answers ${statusCode}`))
+      else if (registry.protocol !== 'https:') end()
+      else {
+        const { hostname: host } = registry
+        const line = tls.connect({ socket, host, servername: isIP(host) ? '' : host }, () => end())
+        line.setTimeout(ANSWER_MS, () => end(new Error('no answer')))
+        line.on('error', end)
+      }
     })
     request.end()
   })
