@@ -16,6 +16,7 @@ import {
   findElements,
   fitSnapshot,
   notePart,
+  noteSending,
 } from './describe-page'
 import { takeOptions, toNumbers, unquote, type BrowserCommandCall } from './parse-command'
 
@@ -173,7 +174,7 @@ export const BROWSER_COMMANDS: Record<string, BrowserCommand> = {
         annotated: takeOptions(args, [], ['annotated']).isOn('annotated'),
       })
       const labels = (picture.labels ?? []).map((element) => describeElement({ ...element, depth: 0 }))
-      return { text: ['The page as it looks now.', ...labels].join('\n'), picture }
+      return { text: ['The page as it looks now.', ...labels, ...noteSending(picture)].join('\n'), picture }
     },
   },
   'screenshot-region': {

@@ -29,10 +29,17 @@ const PART =
 const UNDRAWN_ROWS =
   'A table or list of this page has more rows than stand here: it draws only those near the ones in view. Before you count, add up or miss any, take an export or scroll through it, if need be by "evaluate".'
 
+const SENDING =
+  'The page still waits for an answer to what it has sent, so that your last step may not show yet. Run "wait network-idle" and look again before you repeat it.'
+
+export const noteSending = ({ isSending }: Pick<PageSnapshot, 'isSending'>): string[] =>
+  isSending ? [SENDING] : []
+
 /** Ends what is told of a page's text. */
-export const notePart = ({ isPart, hasUndrawnRows }: PageSnapshot): string[] => [
-  ...(isPart ? [PART] : []),
-  ...(hasUndrawnRows ? [UNDRAWN_ROWS] : []),
+export const notePart = (page: PageSnapshot): string[] => [
+  ...(page.isPart ? [PART] : []),
+  ...(page.hasUndrawnRows ? [UNDRAWN_ROWS] : []),
+  ...noteSending(page),
 ]
 
 /** As many as one text holds. */

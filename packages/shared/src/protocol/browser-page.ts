@@ -21,6 +21,8 @@ export interface PageSnapshot {
   isPart?: boolean
   /** A table or list has more rows than stand in the page: it draws those that are scrolled to. */
   hasUndrawnRows?: boolean
+  /** What the agent's last act has sent is not answered yet. */
+  isSending?: boolean
   /** In base64, for a page that is no more than a document such as a PDF. */
   file?: { mimeType: string; data: string }
 }
@@ -31,6 +33,8 @@ export interface PagePicture {
   mimeType: string
   /** With an annotated picture: what the labels in it stand for. */
   labels?: PageElement[]
+  /** As in a snapshot. */
+  isSending?: boolean
 }
 
 export interface ScreenshotOptions {

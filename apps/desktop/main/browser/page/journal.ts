@@ -41,6 +41,14 @@ export class PageJournal {
     }
   }
 
+  /** Whether something sent since then waits for its answer, such as an order. To ask for a page or picture changes nothing. */
+  isSending(since: number): boolean {
+    return [...this.#running.values()].some(
+      ({ entry, since: began }) =>
+        began >= since && entry.status === undefined && !/^(GET|HEAD|OPTIONS)$/.test(entry.method),
+    )
+  }
+
   onEvent(method: string, params: Record<string, unknown>): void {
     if (method === 'Runtime.consoleAPICalled') {
       const { type, args } = params as { type: string; args: RemoteValue[] }

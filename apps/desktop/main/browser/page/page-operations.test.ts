@@ -55,6 +55,7 @@ let page: ReturnType<typeof createPageOperations>
 beforeAll(async () => {
   server = createServer(({ url = '' }, response) => {
     const { port } = server.address() as AddressInfo
+    if (url === '/order') return void setTimeout(() => response.end(), 1000)
     if (url === '/slow') {
       response.writeHead(200, { 'content-type': 'text/html' }).write('<title>Slow</title>')
       return void setTimeout(() => response.end('<h1>Come at last</h1>'), 300)
@@ -163,6 +164,22 @@ test('what has an icon for a name goes by what people read there', async () => {
   await page.evaluate(`document.body.insertAdjacentHTML('beforeend', '<button title="Remove">\\uf00d</button>' +
     '<label for="who" hidden>Who</label><input id="who" placeholder="User name">')`)
   expect(await refOf('Remove')).not.toBe(await refOf('User name'))
+})
+
+test('the agent is told when what its click has sent is not answered yet', async () => {
+  await page.evaluate(
+    `document.body.insertAdjacentHTML('afterbegin', '<button>Load</button><button>Order</button>')`,
+  )
+  await page.evaluate(`document.querySelectorAll('button').forEach((button, i) => {
+    if (i < 2) button.onclick = () => fetch('/order', { method: ['GET', 'POST'][i] })
+  })`)
+  const isSending = async () => !!(await page.getAccessibilitySnapshot()).isSending
+  await page.clickElement(await refOf('Load'))
+  expect(await isSending()).toBe(false)
+  await page.clickElement(await refOf('Order'))
+  expect(await isSending()).toBe(true)
+  await page.waitFor({ state: 'network-idle' })
+  expect(await isSending()).toBe(false)
 })
 
 test('the agent is told when a list draws only the rows in view', async () => {

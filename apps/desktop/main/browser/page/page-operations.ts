@@ -93,20 +93,23 @@ export function createPageOperations(
     })
   }
   const typed = followTypedText(refs, journal)
+  let lastAct = Infinity
   const actInPage: typeof inPage = (work) =>
     inPage(async (pane, requireTurn) => {
       if (refs.isOutdated) throw new Error(OUTDATED)
+      lastAct = Date.now()
       const result = await work(pane, requireTurn)
       await typed.check(pane)
       return result
     })
   const look = <Result>(work: (pane: Pane, wasOutdated: boolean) => Promise<Result>) =>
-    inPage((pane) => {
+    inPage(async (pane) => {
+      const isSending = journal.isSending(lastAct)
       const { isOutdated } = refs
       refs.isOutdated = false
       // What the user has typed there since is not the agent's.
       if (isOutdated) typed.forget()
-      return work(pane, isOutdated)
+      return { ...(await work(pane, isOutdated)), ...(isSending && { isSending }) }
     })
   const onElement = <Result>(
     ref: string,
