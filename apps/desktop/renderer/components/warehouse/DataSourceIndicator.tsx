@@ -4,6 +4,8 @@ import {
   StyledDropdownMenuContent,
   StyledDropdownMenuItem,
 } from '@lumet/ui/controls/StyledDropdown'
+import { wholeCharacters } from '@lumet/core/cut-text'
+import { cn } from '@lumet/ui/lib/cn'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { useAtomValue } from 'jotai'
 import { Database } from 'lucide-react'
@@ -19,12 +21,26 @@ import { useSessionDataSource } from './use-session-data-source'
 const LOOK =
   'flex h-7 shrink-0 items-center gap-1.5 rounded-md px-2 text-xs text-muted-foreground transition-colors @max-xl:gap-1 @max-xl:px-1 hover:bg-foreground/6 hover:text-foreground data-[state=open]:bg-foreground/8'
 
-/** In a narrow panel, too: chats side by side may ask two databases that look alike. */
+const PART = 'overflow-hidden text-ellipsis'
+
+/**
+ * In a narrow panel, too: chats side by side may ask two databases that look alike. Where there is no room for a name, its
+ * end stays: that is where warehouse-production and warehouse-test differ.
+ */
 function DataSourceName({ name }: { name: string }) {
+  const end = wholeCharacters(name, Math.max(0, name.length - 8))
   return (
     <>
       <Database className="size-3.5 shrink-0" />
-      <span className="max-w-[120px] truncate @max-xl:max-w-[88px] @max-sm:hidden">{name}</span>
+      <span className="sr-only">{name}</span>
+      <span
+        aria-hidden
+        dir="auto"
+        className="flex max-w-[120px] whitespace-pre @max-xl:max-w-[88px] @max-sm:hidden"
+      >
+        <span className={PART}>{name.slice(0, end)}</span>
+        <span className={cn('max-w-full shrink-0', PART)}>{name.slice(end)}</span>
+      </span>
     </>
   )
 }
