@@ -35,6 +35,9 @@ function globOptions(glob: string, path: string, cwd: string): string[] {
 const withTurkishCapitals = (pattern: string) =>
   /[\\[{]|\(\?/.test(pattern) ? pattern : pattern.replace(/[iıİ]/gi, '[iIıİ]')
 
+/** Finds the same lines. Else what was found would begin where its line does, and of a long line only that be shown. */
+const withoutLead = (pattern: string) => pattern.replace(/^\^?\.\*\??(?=[^|*+?{])/, '')
+
 /** Gives the lines found. Older files write the same word in other bytes. */
 async function searchInAllEncodings(
   pattern: string,
@@ -87,8 +90,8 @@ export const grepTool = defineTool({
       // Lines of Windows files end before both signs. Whoever looks for the first of them must find it.
       ...(/\\r|\r/.test(pattern) ? [] : ['--crlf']),
       ...(ignore_case ? ['--ignore-case'] : []),
+      `--regexp=${withoutLead(ignore_case ? withTurkishCapitals(pattern) : pattern)}`,
     ]
-    const wanted = ignore_case ? withTurkishCapitals(pattern) : pattern
     const place = whole ?? start
     const isInside = isPathInsideOrEqual(session.cwd, place)
     // Behind a whole path, ripgrep would find nothing in `data` where `data/*` is ignored.
@@ -98,14 +101,14 @@ export const grepTool = defineTool({
       runRipgrep({ options: more, paths: files, cwd: session.cwd, signal })
     const damaged = findTextsWithZeros((...more) => run([...globs, ...more]), session.cwd).catch(() => [])
     const searchFor = async (...more: string[]) => {
-      const all = [...more, ...options, `--regexp=${wanted}`, '--max-columns=500', '--max-columns-preview']
+      const all = [...more, ...options, '--max-columns=500', '--max-columns-preview']
       const found = await run([...globs, ...all])
       const files = await damaged
       return files.length ? found + (await run(['--text', ...all], ['--', ...files])) : found
     }
-    const searchParts = (files: string[], around: string) =>
-      run([...options, '--text', '--only-matching', `--regexp=${around}`], ['--', ...files])
-    const found = await showFoundParts(await searchInAllEncodings(pattern, searchFor), wanted, searchParts)
+    const found = await showFoundParts(await searchInAllEncodings(pattern, searchFor), session.cwd, (files) =>
+      run(['--text', '--only-matching', '--byte-offset', ...options], ['--', ...files]),
+    )
     const isReadable = findReadableFiles({ path, cwd: session.cwd, names: RULE_NAMES })
     const lines = found.flatMap((line) => {
       const end = line.indexOf('\0')

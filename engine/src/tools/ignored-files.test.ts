@@ -103,16 +103,28 @@ test('a log is searched and read beyond the zeros that a power failure left in i
   await expect(search(readFileTool, { path: image })).rejects.toThrow('not a text file')
 })
 
-test('of a long line, a search shows the parts around what it found', async () => {
+test.each<[BufferEncoding, pattern: string]>([
+  ['utf8', 'Waldweg'],
+  ['latin1', '^.*Waldweg'],
+])('of a long line, a search shows what it found: %s, %s', async (encoding, pattern) => {
   const path = join(mkdtempSync(join(cwd, 'long-')), 'a.txt')
   const much = 'Größe '.repeat(500)
-  writeFileSync(path, `short Waldweg\n${much}im Waldweg 12 und Waldweg 14, ${much}Waldweg 16\r\nnext`)
-  const [short, long, ...more] = await search(grepTool, { pattern: 'Waldweg', path })
+  const text = `short Waldweg\n${much}im Waldweg 12 und Waldweg 14, ${much}Waldweg 16\r\nnext`
+  writeFileSync(path, encoding === 'utf8' ? `\uFEFF${text}` : text, encoding)
+  const [short, long, ...more] = await search(grepTool, { pattern, path })
   expect([short, more]).toEqual([`${path}:1:short Waldweg`, []])
   expect(long).toMatch(
     /^\S+:2:\[\.\.\.\] .*Größe im Waldweg 12 und Waldweg 14, Größe .* \[\.\.\.\] .*Größe Waldweg 16 \[\.\.\.\]$/,
   )
-  expect(long!.length).toBeLessThan(900)
+  expect(long!.length).toBeLessThan(1000)
+})
+
+test('a search in much data on one line takes no longer', async () => {
+  const path = join(mkdtempSync(join(cwd, 'long-')), 'a.json')
+  writeFileSync(path, `[${'{"street": "Größe"}, '.repeat(1_000_000)}{"street": "Waldweg"}]`)
+  expect(await search(grepTool, { pattern: 'Waldweg', path })).toEqual([
+    expect.stringMatching(/"Waldweg"}\] \[\.\.\.\]$/),
+  ])
 })
 
 test('a search that can not be done is not said to have found nothing', async () => {
