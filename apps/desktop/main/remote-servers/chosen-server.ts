@@ -17,7 +17,10 @@ export function findChosenServer(): ChosenServer | undefined {
   const problem = findAddressProblem(url)
   if (problem) throw new ShellError(`LUMET_SERVER_URL is ${url}. ${problem}`)
   const token = LUMET_SERVER_TOKEN?.trim()
-  if (!token) throw new ShellError('LUMET_SERVER_TOKEN is missing: the server shows it when it starts.')
+  if (!token)
+    throw new ShellError(
+      'LUMET_SERVER_TOKEN is missing: the server was given it, or shows it when it starts.',
+    )
   return { url, token }
 }
 
