@@ -15,7 +15,8 @@ const NEXT_NAME = /^([,;、，；]| ?[和与及] ?\p{Script=Han}{1,2}$)/u
 
 /**
  * Whether the single stars around a text are signs of their own, though Markdown takes them for emphasis: those that
- * multiply, as in 12*30*1.1 and (a+b)*(c+d)*(e+f), and those that stand for all, as in count(*) and t.*, u.*
+ * multiply, as in 12*30*1.1 and (a+b)*(c+d)*(e+f), those that stand for all, as in count(*) and t.*, u.*, and those in
+ * whose place a newsletter has its reader's name, as in *|FNAME|*
  */
 export function areStarsWritten(before = '', starred: string, after = ''): boolean {
   const [first = '', last = ''] = [starred[1], starred.at(-2)]
@@ -31,6 +32,7 @@ export function areStarsWritten(before = '', starred: string, after = ''): boole
     /^[A-Za-z0-9]\($/.test(places[0]!) ||
     // As in *.sql、*.txt.
     /[(、]/.test(last) ||
+    /^\*\\?\|.*\|\*$/.test(starred) ||
     HIDDEN_NAMES.test(before + starred)
   )
 }

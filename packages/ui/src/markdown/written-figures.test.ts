@@ -65,8 +65,8 @@ test('a line that begins with a name in brackets stays, unless links lead to wha
   )
 })
 
-test('stars that stand for all, or multiply brackets, stay', () => {
-  for (const text of ['count(*) and sum(*)', 't.*, u.*', '(a+b)*(c+d)*(e+f)'])
+test('stars that stand for all or for a name, or multiply brackets, stay', () => {
+  for (const text of ['Dear *|FNAME|*, *|CODE|*!', 'count(*) and sum(*)', 't.*, u.*', '(a+b)*(c+d)*(e+f)'])
     expect(draw(text)).toBe(`<p>${text}</p>`)
   expect(draw('*f*(x), *(net)* 5')).toBe('<p><em>f</em>(x), <em>(net)</em> 5</p>')
 })
@@ -80,6 +80,7 @@ test.each([
   ['|1|2| |', ['1', '2']],
   ['|x|y|5|', ['x', 'y', '5']],
   ['| 5` | 6` |', ['5`', '6`']],
+  [String.raw`| *\|NAME\|* | 5 |`, ['*|NAME|*', '5']],
 ])('no cell of a table is lost: %s', (row, cells) => {
   const html = draw(`| a | b |\n|---|---|\n${row}`)
   expect([...html.matchAll(/<td>(.*?)<\/td>/g)].map(([, cell]) => cell)).toEqual(cells)
