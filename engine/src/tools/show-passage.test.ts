@@ -11,9 +11,10 @@ test('a file has as many lines as a table in it has rows, whether the last one i
   }
 })
 
-test('says of a spreadsheet that is no text how it can be read', () => {
+test('says of spreadsheets and pictures, which are no text, how they can be read', () => {
   const content = 'PK\x03\x04\0mimetypeapplication/vnd.oasis.opendocument.spreadsheet'
   expect(() => showPassage(content, { path: 'a.ods' })).toThrow('saved it as .xlsx')
   expect(() => showPassage('PK\0', { path: '汇总.xlsx' })).toThrow('the user attaches it')
+  expect(() => showPassage('\x89PNG\0', { path: 'a.png' })).toThrow('you see it')
   expect(() => showPassage('\0', { path: 'a.bin' })).toThrow(/a\.bin is not a text file$/)
 })

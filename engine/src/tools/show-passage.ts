@@ -1,7 +1,7 @@
 import { cutText } from '@lumet/core/cut-text'
 import { getMimeExtension } from '@lumet/shared/tool-results/binary-content'
 import { READABLE_INSTEAD } from '@lumet/shared/tool-results/zip-kind'
-import { getFileType } from '@lumet/shared/utils/file-attachments'
+import { getFileType, type FileType } from '@lumet/shared/utils/file-attachments'
 import { MAX_RESULT_LENGTH } from '../shorten-text'
 
 export const MAX_LINES = 2000
@@ -33,14 +33,17 @@ export function linesOfPassage(text: string): LineRange {
 /** They name their kind at the start. */
 const OPEN_DOCUMENT = /application\/vnd\.oasis\.opendocument\.(text|spreadsheet|presentation)/
 
+const ATTACHED: Partial<Record<FileType, string>> = {
+  office: ': its text comes with a message that the user attaches it to',
+  image: ': you see it with a message that the user attaches it to',
+}
+
 function refuseBinary(content: string, path: string): never {
   const [mimeType] = OPEN_DOCUMENT.exec(content.slice(0, 200)) ?? []
   const readable = READABLE_INSTEAD[getMimeExtension(mimeType)]
   const advice = readable
     ? `: it can be read once the user has saved it as ${readable} and attached that`
-    : getFileType(path) === 'office'
-      ? ': its text comes with a message that the user attaches it to'
-      : ''
+    : (ATTACHED[getFileType(path)] ?? '')
   throw new Error(`${path} is not a text file${advice}`)
 }
 
