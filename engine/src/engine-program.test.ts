@@ -768,10 +768,12 @@ test('a file that the user changed while the engine was away is not written from
 
 test('messages tell which files have changed, also when sent again after a failure or in the middle of a turn', async () => {
   writeFileSync(join(cwd, 'list.txt'), '15 pcs')
+  writeFileSync(join(cwd, 'ORVAN.md'), 'Count in pieces.')
   const sessionId = await openSession(engine)
   model.answers = [{ toolCalls: [{ name: 'read_file', arguments: { path: 'list.txt' } }] }]
   await say(engine, sessionId, 'Read')
   writeFileSync(join(cwd, 'list.txt'), 'now 19 pcs')
+  writeFileSync(join(cwd, 'ORVAN.md'), 'Count in dozens.')
   const time = { type: 'resource', resource: { text: 'It is two.' } }
   const prompt = [{ type: 'text', text: 'How many?' }, time]
   const ask = () =>
@@ -780,6 +782,8 @@ test('messages tell which files have changed, also when sent again after a failu
   await expect(ask()).rejects.toThrow('Wrong key')
   await ask()
   expect(lastTexts().at(-1)).toMatch(/^How many\?[^]*changed since[^]*list\.txt/)
+  // The system prompt has the notes as they are now.
+  expect(lastTexts().at(-1)).not.toContain('ORVAN.md')
   model.answers = [runs('printf 21 > list.txt')]
   engine.answers = [allow()]
   engine.waiting = ['And now?']

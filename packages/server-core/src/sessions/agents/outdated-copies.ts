@@ -1,6 +1,8 @@
 import { untilAnswering } from '@lumet/shared/utils/answering-paths'
+import { expandPath } from '@lumet/shared/utils/paths'
 import { stat } from 'node:fs/promises'
-import type { ManagedSession } from '../managed-session'
+import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
+import { getWorkingFolder, type ManagedSession } from '../managed-session'
 import { findOwnMessage } from './describe-turn'
 import { isSeedDue } from './earlier-messages'
 
@@ -16,6 +18,18 @@ function findLastTold(managed: ManagedSession): number {
   return isSeedDue(managed) || summary > question ? 0 : (messages[question]?.timestamp ?? 0)
 }
 
+/** The agent no longer goes by a copy of these, and hears from the engine when others change them. */
+function listFilesSeen(managed: ManagedSession): string[] {
+  return managed.messages.flatMap((message) => {
+    const { toolName = '', toolInput, isError } = message
+    const path = toolInput?.path
+    const isSeen = ['Read', 'Write'].includes(toolName) && !isError && typeof path === 'string'
+    return isSeen && !isOlderThanEngineSession(managed, message)
+      ? [expandPath(path, getWorkingFolder(managed))]
+      : []
+  })
+}
+
 /**
  * Files that have changed since the user attached them last: the agent has read a copy, and would answer by that. Each
  * change is told once.
@@ -25,6 +39,7 @@ export async function findOutdatedCopies(managed: ManagedSession): Promise<strin
   for (const { attachments = [] } of managed.messages)
     for (const { ownPath, ownModifiedAt } of attachments)
       if (ownPath && ownModifiedAt) attached.set(ownPath, ownModifiedAt)
+  for (const path of listFilesSeen(managed)) attached.delete(path)
   const toldAt = findLastTold(managed)
   const found = await Promise.all(
     [...attached].map(async ([path, modifiedAt]) => {
