@@ -139,6 +139,19 @@ test('an agent whose session got another id is told the mode that holds', async 
   expect(lastContents().at(-1)).toContain('permissionMode: explore')
 })
 
+test('the model is told what its sources are, and again once that was summed up', async () => {
+  const agent = createAgent({ extraSystemPrompt: 'Be kind.' })
+  const config = { id: 'crm', slug: 'crm', name: 'crm', enabled: true, provider: '', type: 'local' as const }
+  const place = { folderPath: '/crm', workspaceRootPath: root, workspaceId: 'w' }
+  agent.setAllSources([{ ...place, config: { ...config, tagline: 'Deals' }, guide: null }])
+  const isTold: boolean[] = []
+  for (const message of ['Hello', 'Go on', '/compact', 'Go on']) {
+    await run(agent, message)
+    isTold.push(lastContents().at(-1)!.includes('- crm: Deals'))
+  }
+  expect([isTold[0], isTold[1], isTold[3]]).toEqual([true, false, true])
+})
+
 test('a stopped turn keeps its text, ends its tools, and says nothing in the next one', async () => {
   const agent = createAgent()
   model.answers = [

@@ -146,7 +146,8 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     const join = (parts: string[]) => parts.filter(Boolean).join('\n\n')
     return {
       sessionId: this.ownSessionId,
-      lasting: join([systemPrompt, ...this.promptBuilder.buildPlaceParts(), this.extraSystemPrompt]),
+      // What differs from chat to chat stands last: a new one can go on from the cache of the others.
+      lasting: join([systemPrompt, this.extraSystemPrompt, ...this.promptBuilder.buildPlaceParts()]),
       ofTurn: join([
         ...this.promptBuilder.buildContextParts({ sessionId: this.ownSessionId, plansFolderPath }, sources),
         this.config.describeTurn?.() ?? '',
@@ -248,8 +249,11 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     if (update.sessionUpdate === 'current_mode_update') {
       this.settings.applyAcpPermissionMode(update.modeId ?? update.currentModeId)
     }
-    // The guides that the model has read are gone from its view.
-    if (update.sessionUpdate === 'compaction_update') this.toolGate.prerequisites.resetReadState()
+    // What the model was told of the sources, and the guides that it has read, are gone from its view.
+    if (update.sessionUpdate === 'compaction_update') {
+      this.sourceManager.resetSeenSources()
+      this.toolGate.prerequisites.resetReadState()
+    }
     this.noteUsage(update)
     this.turns.receive(update)
   }
