@@ -128,7 +128,8 @@ export async function recallFiles(session: EngineSession, records: EngineRecord[
   for (const { subtype, systemPayload, message, timestamp, toolCallResult } of records) {
     // The same name meant another file where the session worked before.
     if (subtype === 'session_place') cwd = String(systemPayload?.cwd)
-    if (subtype === 'compaction') forgetLines(session)
+    // What was told after a summary holds also for what was read before it.
+    if (subtype === 'compaction') (toldAt === 0 ? forgetContents : forgetLines)(session)
     for (const { functionCall: call, functionResponse: result } of message?.parts ?? []) {
       const named = call && ['read_file', 'write_file', 'edit'].includes(call.name) && call.args.path
       if (typeof named === 'string') paths.set(call!.id, expandPath(named, cwd))
@@ -153,5 +154,4 @@ export async function recallFiles(session: EngineSession, records: EngineRecord[
       else noteFile(session, path, { lines: linesOfPassage(result.response.output ?? '') })
     }
   }
-  if (toldAt === 0) forgetToldChanges(session)
 }
