@@ -18,7 +18,7 @@ function isNote(path: string, { cwd }: EngineSession): boolean {
 }
 
 /** Else an answer would rest on what the agent has read before the user corrected it. */
-async function describeChangedFiles(session: EngineSession): Promise<string> {
+export async function describeChangedFiles(session: EngineSession): Promise<string> {
   const changed = await takeChangedFiles(session)
   const paths = changed.filter((path) => !isNote(path, session)).map((path) => JSON.stringify(path))
   if (paths.length === 0) return ''

@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { describeChangedFiles } from '../turn-context'
 import { defineTool } from './tool'
 
 export const askUserQuestionTool = defineTool({
@@ -21,16 +22,16 @@ export const askUserQuestionTool = defineTool({
       .min(1),
   }),
   title: ({ questions }) => questions?.[0]?.question,
-  async run({ questions }, { askUser }) {
+  async run({ questions }, { askUser, session }) {
     const { isAllowed, answers } = await askUser('Answer')
     if (!isAllowed) throw new Error('The user did not answer.')
-    return questions
-      .map(({ question }, index) => {
-        const answer = answers[index]
-        const text =
-          typeof answer === 'string' ? answer : answer === undefined ? '(no answer)' : JSON.stringify(answer)
-        return `${question}\n${text}`
-      })
-      .join('\n\n')
+    const texts = questions.map(({ question }, index) => {
+      const answer = answers[index]
+      const text =
+        typeof answer === 'string' ? answer : answer === undefined ? '(no answer)' : JSON.stringify(answer)
+      return `${question}\n${text}`
+    })
+    // The answer may come after hours, in which others went on with their work.
+    return [...texts, await describeChangedFiles(session)].filter(Boolean).join('\n\n')
   },
 })

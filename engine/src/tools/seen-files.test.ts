@@ -5,7 +5,9 @@ import { expect, test } from 'vitest'
 import { createSession } from '../sessions/session'
 import { placeRecord } from '../sessions/session-index'
 import { openMemoryTranscript } from '../sessions/transcript'
+import { askUserQuestionTool } from './ask-user-question'
 import { isKnownWhole, noteFile, recallFiles, takeChangedFiles } from './seen-files'
+import type { ToolContext } from './tool'
 
 const wait = () => new Promise((resolve) => setTimeout(resolve, 20))
 
@@ -39,6 +41,21 @@ test('what the user corrects in a read file is told once, also after a restart, 
   const later = createSession({ cwd: folder, mcpServers: [] })
   await recallFiles(later, records)
   expect(await takeChangedFiles(later)).toEqual([values])
+})
+
+test('who answers a question late says with it what has been corrected meanwhile', async () => {
+  const cwd = mkdtempSync(join(homedir(), 'work-'))
+  const invoice = join(cwd, 'invoice.txt')
+  writeFileSync(invoice, '23,523.69')
+  const session = createSession({ cwd, mcpServers: [] })
+  noteFile(session, invoice)
+  const askUser = () => {
+    writeFileSync(invoice, 'now 22,999.99')
+    return Promise.resolve({ isAllowed: true, answers: ['By area'] })
+  }
+  const questions = [{ question: 'How?', header: 'Key', options: [{ label: 'By area', description: '' }] }]
+  const answer = await askUserQuestionTool.run({ questions }, { session, askUser } as unknown as ToolContext)
+  expect(answer).toMatch(/^How\?\nBy area\n\nThese files have changed .*invoice\.txt"$/)
 })
 
 test('a session that went on in another folder has not read the file of the same name there', async () => {
