@@ -27,6 +27,9 @@ import { followTypedText } from './typed-text'
 const OUTDATED =
   'Nothing was done: since you last looked, the user has worked in this page, or it has gone to another address. Take a new snapshot, and see whether it still shows what you mean.'
 
+/** A form may have been sent, whose answer takes long. */
+const MAY_BE_DONE = ' This may have been done all the same: look at the page before you repeat it.'
+
 const DOWNLOAD_LIMIT_MS = 5 * 60_000
 const LOOK_MS = 100
 /** Each click waits for it. */
@@ -67,7 +70,7 @@ export function createPageOperations(
   }
   const inPage = async <Result>(
     work: (pane: Pane, requireTurn: () => void) => Promise<Result>,
-    { limitMs = LIMIT_MS, leavesPage = false } = {},
+    { limitMs = LIMIT_MS, leavesPage = false, isAct = false } = {},
   ): Promise<Result> => {
     const turn = host.agentTurn()
     let isLate = false
@@ -82,7 +85,7 @@ export function createPageOperations(
     if (host.hasCrashed() && !leavesPage) throw new Error(CRASHED)
     const explain = () => {
       void freeFromScript(pane)
-      return `The page did not answer within ${limitMs / 1000} s.`
+      return `The page did not answer within ${limitMs / 1000} s.${isAct ? MAY_BE_DONE : ''}`
     }
     const working = begin().then((ready) => {
       requireTurn()
@@ -95,13 +98,16 @@ export function createPageOperations(
   const typed = followTypedText(refs, journal)
   let lastAct = Infinity
   const actInPage: typeof inPage = (work) =>
-    inPage(async (pane, requireTurn) => {
-      if (refs.isOutdated) throw new Error(OUTDATED)
-      lastAct = Date.now()
-      const result = await work(pane, requireTurn)
-      await typed.check(pane)
-      return result
-    })
+    inPage(
+      async (pane, requireTurn) => {
+        if (refs.isOutdated) throw new Error(OUTDATED)
+        lastAct = Date.now()
+        const result = await work(pane, requireTurn)
+        await typed.check(pane)
+        return result
+      },
+      { isAct: true },
+    )
   const look = <Result>(work: (pane: Pane, wasOutdated: boolean) => Promise<Result>) =>
     inPage(async (pane) => {
       const isSending = journal.isSending(lastAct)
