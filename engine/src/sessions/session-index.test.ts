@@ -1,8 +1,10 @@
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
+import { getOrvanConfigDir } from '@lumet/shared/utils/orvan-config-dir'
 import { readFileSync, utimesSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { listSessions, placeRecord } from './session-index'
 import { deleteTranscript, openFileTranscript } from './transcript'
 
@@ -40,4 +42,18 @@ test('one chat need not wait for the list of all, when they are read for the fir
   await setImmediate()
   for (const id of ['n1', 'n2', 'n3']) deleteTranscript(id)
   expect((await later).sessions).toEqual([])
+})
+
+test('a restored home folder brings also the chats that only the engine knows', async () => {
+  const former = join(dirname(homedir()), 'former')
+  vi.stubEnv('LUMET_WORKSPACE_PATH', join(former, 'shop'))
+  const { append } = openFileTranscript('moved')
+  append(placeRecord(former))
+  append({ type: 'user', message: { parts: [{ text: 'Hello' }] } })
+  writeFileSync(join(getOrvanConfigDir(), 'known-homes.json'), JSON.stringify([former, homedir()]))
+  const list = async (folder: string) => {
+    const { sessions } = await listSessions({ cwd: homedir(), workspacePath: join(homedir(), folder) })
+    return sessions.map(({ sessionId }) => sessionId)
+  }
+  expect([await list('shop'), await list('bank')]).toEqual([['moved'], []])
 })

@@ -7,6 +7,7 @@ import { setImmediate } from 'node:timers/promises'
 import { readRecordedPrompt } from '@lumet/shared/dadud/core/prompt-blocks'
 import { getTranscriptPath } from '@lumet/shared/dadud/engine-transcript'
 import { atomicWriteFileSync, readJsonFileSync } from '@lumet/shared/utils/json-files'
+import { listPlacesOf } from '../settings/known-homes'
 import { asRecord } from '../settings/settings-file'
 import { isUserTurn, parseTranscript, textOfRecord, type EngineRecord, type NewRecord } from './transcript'
 
@@ -177,8 +178,10 @@ function selectSessions(
   sessions: SessionSummary[],
   { cwd, workspacePath = process.env.LUMET_WORKSPACE_PATH }: SessionQuery,
 ): SessionSummary[] {
+  // A restored home folder may lie elsewhere, and hold chats that only the engine knows: a backup takes its time.
+  const places = workspacePath ? listPlacesOf(workspacePath) : []
   return sessions.filter((session) =>
-    workspacePath && session.workspacePath ? session.workspacePath === workspacePath : session.cwd === cwd,
+    workspacePath && session.workspacePath ? places.includes(session.workspacePath) : session.cwd === cwd,
   )
 }
 
