@@ -89,8 +89,15 @@ export function listElements(
   const childrenOf = ({ childIds = [] }: AxNode) => childIds.flatMap((id) => byId.get(id) ?? [])
   const openInline = (node: AxNode): AxNode[] =>
     INLINE.has(roleOf(node)) ? childrenOf(node).flatMap(openInline) : [node]
-  const readText = (node: AxNode): string =>
-    isText(node) ? String(node.name?.value ?? '') : childrenOf(node).map(readText).join(' ').trim()
+  const isInText = (node?: AxNode) => !!node && (isText(node) || INLINE.has(roleOf(node)))
+  const readPieces = (node: AxNode): string => {
+    if (isText(node)) return String(node.name?.value ?? '')
+    const children = childrenOf(node)
+    // A part of a word or figure may be bold.
+    const separate = (i: number) => (isInText(children[i]) && isInText(children[i - 1]) ? '' : ' ')
+    return children.map((child, i) => separate(i) + readPieces(child)).join('')
+  }
+  const readText = (node: AxNode) => readPieces(node).replace(/\s+/g, ' ').trim()
 
   /** What works like a button or a field, though it only groups by its role. */
   const describeWorking = (node: AxNode, nameAbove: string) => {

@@ -160,10 +160,14 @@ test('what is no button or field by its role works as one', async () => {
   expect(await page.evaluate(`document.getElementById('note').textContent`)).toBe('New')
 })
 
-test('what has an icon for a name goes by what people read there', async () => {
+test('elements go by what people read there, also beside icons and marked letters', async () => {
   await page.evaluate(`document.body.insertAdjacentHTML('beforeend', '<button title="Remove">\\uf00d</button>' +
     '<label for="who" hidden>Who</label><input id="who" placeholder="User name">')`)
   expect(await refOf('Remove')).not.toBe(await refOf('User name'))
+  await page.evaluate(
+    `document.body.insertAdjacentHTML('beforeend', '<p tabindex="0">Karl M<b>eier </b>owes 1.<b>2</b>34</p>')`,
+  )
+  await refOf('Karl Meier owes 1.234')
 })
 
 test('the agent is told when what its click has sent is not answered yet', async () => {
