@@ -93,7 +93,7 @@ test('a paired chat talks to its session, allows what it does, and goes on after
   const asked = JSON.stringify(model.requests.findLast(({ tools }) => tools)?.messages)
   const kept = /\/[^\s"\\]*_note\.txt/.exec(asked)?.[0]
   expect(readFileSync(kept!, 'utf8')).toBe('A note')
-  expect(asked).toContain('The user writes from a messenger')
+  expect(asked).toContain('The user wrote this message on a messenger')
 
   model.answers = [
     { toolCalls: [{ name: 'list_directory', arguments: { path: '/' } }] },

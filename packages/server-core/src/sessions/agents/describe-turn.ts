@@ -6,13 +6,30 @@ import { loadDataSources } from '../../warehouse/data-source-store'
 import { describeDataSource } from '../../warehouse/describe-data-source'
 import { getWorkingFolder, type ManagedSession } from '../managed-session'
 import { isFromMessenger } from '../turns/user-messages'
+import { isSeedDue } from './earlier-messages'
 import { dataSourceOf } from './warehouse-context'
 
-/** A summary of the conversation may tell the plan in a few words only. */
-function findUnseenPlan({ messages }: ManagedSession): string | undefined {
+/** That of the turn. */
+export const findOwnMessage = (messages: Message[]): number =>
+  messages.findLastIndex(({ role, isQueued }) => role === 'user' && !isQueued)
+
+/** The last question that the agent has answered, and so heard with all that was told beside it. */
+export function findHeardQuestion(managed: ManagedSession): number {
+  if (isSeedDue(managed)) return -1
+  const { messages } = managed
+  const own = findOwnMessage(messages)
+  const answer = messages.findLastIndex(
+    ({ role }, index) => index < own && ['assistant', 'tool'].includes(role),
+  )
+  return messages.findLastIndex(({ role }, index) => index < answer && role === 'user')
+}
+
+/** A summary of the conversation may tell the plan in a few words only. Where it stands is told once. */
+function findUnseenPlan(managed: ManagedSession): string | undefined {
+  const { messages } = managed
   const start = messages.findLastIndex(({ statusType }) => statusType === 'compaction_complete')
   const plan = messages.findLastIndex(({ role }) => role === 'plan')
-  return plan <= start ? messages[plan]?.planPath : undefined
+  return plan <= start && findHeardQuestion(managed) < start ? messages[plan]?.planPath : undefined
 }
 
 /** It waits until the plan is carried out, and the agent wrote the plan without it. */
@@ -22,10 +39,6 @@ function listWordsBeforePlan({ messages }: ManagedSession): string[] {
     plan && role === 'user' && isQueued && timestamp < plan.timestamp ? [content] : [],
   )
 }
-
-/** That of the turn. */
-export const findOwnMessage = (messages: Message[]): number =>
-  messages.findLastIndex(({ role, isQueued }) => role === 'user' && !isQueued)
 
 /** After what the session was given other data than it asked before: one that nobody asked in between counts for nothing. */
 function findChangeOfData({
@@ -107,7 +120,7 @@ function describeNewFolder(managed: ManagedSession): string[] {
 const describeMessenger = ({ turnMessageId }: ManagedSession): string[] =>
   isFromMessenger(turnMessageId)
     ? [
-        'The user writes from a messenger, which shows your answer as plain text and opens no files: write lists in place of tables, charts and links to files. They could not answer `ask_user_question`, and the work would stand still: ask in your answer.',
+        'The user wrote this message on a messenger, which shows your answer as plain text and opens no files: write lists in place of tables, charts and links to files. They could not answer `ask_user_question`, and the work would stand still: ask in your answer.',
       ]
     : []
 
@@ -150,11 +163,11 @@ export function describeTurn(managed: ManagedSession): string {
   const isFirstTurn = managed.messages.filter(({ role }) => role === 'user').length <= 1
   if (managed.triggeredBy && isFirstTurn)
     lines.push(
-      "An automation started this chat, and nobody may be there to answer. Don't ask back: choose what is sensible, and say what you chose. Hand over no plan: what the mode forbids, such as files in Plan mode, give in your answer, and say that the automation needs the `permissionMode` `allow-all` for it. Where its text calls a skill by `@name` that you don't have, say so first: it was renamed, removed or switched off.",
+      "An automation wrote this message, and nobody may be there to answer. Don't ask back: choose what is sensible, and say what you chose. Hand over no plan: what the mode forbids, such as files in Plan mode, give in your answer, and say that the automation needs the `permissionMode` `allow-all` for it. Where its text calls a skill by `@name` that you don't have, say so first: it was renamed, removed or switched off.",
     )
   const planPath = findUnseenPlan(managed)
   if (planPath)
-    lines.push(`The plan that you submitted last stands in ${planPath}; read it before you carry it out.`)
+    lines.push(`If the plan that you submitted last is still to be carried out, read it first: ${planPath}`)
   const words = listWordsBeforePlan(managed)
   if (words.length > 0)
     lines.push(

@@ -3,19 +3,14 @@ import { expandPath } from '@lumet/shared/utils/paths'
 import { stat } from 'node:fs/promises'
 import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
 import { getWorkingFolder, type ManagedSession } from '../managed-session'
-import { findOwnMessage } from './describe-turn'
-import { isSeedDue } from './earlier-messages'
+import { findHeardQuestion } from './describe-turn'
 
 /** With the last question that it has answered, the agent heard what had changed by then. Nothing once that is summed up. */
 function findLastTold(managed: ManagedSession): number {
   const { messages } = managed
-  const own = findOwnMessage(messages)
-  const answer = messages.findLastIndex(
-    ({ role }, index) => index < own && ['assistant', 'tool'].includes(role),
-  )
-  const question = messages.findLastIndex(({ role }, index) => index < answer && role === 'user')
+  const question = findHeardQuestion(managed)
   const summary = messages.findLastIndex(({ statusType }) => statusType === 'compaction_complete')
-  return isSeedDue(managed) || summary > question ? 0 : (messages[question]?.timestamp ?? 0)
+  return summary > question ? 0 : (messages[question]?.timestamp ?? 0)
 }
 
 /** The agent no longer goes by a copy of these, and hears from the engine when others change them. */
