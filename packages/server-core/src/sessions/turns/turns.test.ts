@@ -676,8 +676,8 @@ test('a plan that waits for a compaction goes on when that succeeds at the secon
   expect(await manager.markPendingPlanExecutionDispatched(managed.id)).toBe(true)
   await manager.acceptPlan(managed.id)
   await isOver()
-  // The summary says too little of it.
-  expect(asked().at(-1)).toContain('/plan.md')
+  // The summary says too little of it: with the first message since then, the agent hears where it stands.
+  expect(JSON.stringify(model.requests.at(-1)!.messages)).toContain('/plan.md')
 })
 
 test('a mode that is picked for a compaction ends when its plan is accepted again', async () => {
