@@ -14,11 +14,11 @@ function isRunningText(runs: Run[]): boolean {
 function findColumns(runs: Run[]): { edge: number; top: number; bottom: number } | undefined {
   for (let i = 1; i < runs.length; i++) {
     const [before, next] = [runs[i - 1]!, runs[i]!]
-    if (next.floor - before.floor < LEAST_ROWS * next.size || next.start < before.end) continue
-    const crossing = runs.findLastIndex(({ end }, j) => j < i && end > next.start)
+    if (next.floor - before.floor < LEAST_ROWS * next.size || next.start <= before.end) continue
+    const crossing = runs.findLastIndex(({ end }, j) => j < i && end >= next.start)
     const left = runs.slice(crossing + 1, i)
     const edge = left.reduce((most, { end }) => Math.max(most, end), -Infinity)
-    const after = runs.findIndex(({ start }, j) => j > i && start < edge)
+    const after = runs.findIndex(({ start }, j) => j > i && start <= edge)
     const right = runs.slice(i, after < 0 ? undefined : after)
     if (!isRunningText(left) || !isRunningText(right)) continue
     const floors = [...left, ...right].map(({ floor }) => floor).toSorted((one, other) => one - other)
@@ -35,8 +35,8 @@ export function splitColumns(runs: Run[]): Run[][] {
   const isBetween = ({ floor }: Run) => floor <= top && floor >= bottom
   return [
     runs.filter(({ floor }) => floor > top),
-    runs.filter((run) => isBetween(run) && run.start < edge),
-    runs.filter((run) => isBetween(run) && run.start >= edge),
+    runs.filter((run) => isBetween(run) && run.start <= edge),
+    runs.filter((run) => isBetween(run) && run.start > edge),
     runs.filter(({ floor }) => floor < bottom),
   ].flatMap(splitColumns)
 }

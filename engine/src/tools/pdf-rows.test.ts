@@ -35,9 +35,13 @@ test('names that stand upright over narrow columns stay above their figures', ()
   expect(Math.abs(head.indexOf('March') - row.indexOf('8'))).toBeLessThan(2)
 })
 
-test('running text in columns is read one column after another', () => {
-  const column = (start: number) =>
-    Array.from({ length: 12 }, (_, i) => print(start, 200 - i * 12, `a line of a long text at ${start}`))
-  const text = layOut([print(0, 230, 'Title'), ...column(0), ...column(200), print(0, 20, 'Page 1')])
+// Some programs that read scans give their text no width.
+test.each([150, 0])('running text in columns %d points wide is read one column after another', (width) => {
+  const line = (start: number, floor: number) => ({
+    ...print(start, floor, `a line of a long text at ${start}`),
+    width,
+  })
+  const column = (start: number) => Array.from({ length: 12 }, (_, i) => line(start, 200 - i * 12))
+  const text = layOut([...column(0), ...column(200), print(0, 230, 'Title'), print(0, 20, 'Page 1')])
   expect(text).toMatch(/^Title\n(\n?a line .* 0){12}\n(\na line .* 200){12}\n\nPage 1$/)
 })
