@@ -1,5 +1,6 @@
 import type { Agent } from '@lumet/shared/dadud/core/agent-types'
-import { readdirSync } from 'node:fs'
+import { untilAnswering } from '@lumet/shared/utils/answering-paths'
+import { readdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { isOrvanCanonicalManagedSession, type ManagedSession } from '../managed-session'
 import type { SessionContext } from '../session-context'
@@ -62,7 +63,7 @@ export async function deleteExternalBackendSessionIfSupported(
 ): Promise<void> {
   const ids = listEngineIds(managed)
   context.engineMirror.pendingDeletions.add(ids)
-  if (cameWithFolder(managed) && isAnyDriveAway(context)) return
+  if (cameWithFolder(managed) && (await isAnyDriveAway(context))) return
   for (const id of ids) {
     await deleteEngineSession(context, id, () =>
       withExternalSessionDadud(context, { ...managed, sdkSessionId: id }, (agent) =>
@@ -77,13 +78,16 @@ const cameWithFolder = ({ createdAt = 0, workspace }: ManagedSession): boolean =
   createdAt < workspace.createdAt
 
 /** What a workspace on it uses is known once it is back, or the workspace removed from the list. */
-const isAnyDriveAway = ({ missedWorkspaces }: SessionContext): boolean =>
-  [...missedWorkspaces].some(({ rootPath }) => isUnmounted(dirname(rootPath)))
+async function isAnyDriveAway({ missedWorkspaces }: SessionContext): Promise<boolean> {
+  const folders = [...missedWorkspaces].map(({ rootPath }) => dirname(rootPath))
+  return (await Promise.all(folders.map(isUnmounted))).includes(true)
+}
 
 /** Beside a folder that was only moved, there are others. */
-function isUnmounted(folder: string): boolean {
+async function isUnmounted(folder: string): Promise<boolean> {
   try {
-    return readdirSync(folder).length === 0
+    await untilAnswering(folder)
+    return (await readdir(folder)).length === 0
   } catch {
     return true
   }
@@ -91,7 +95,7 @@ function isUnmounted(folder: string): boolean {
 
 /** What the engine was to delete and could not, in this run of the server or an earlier one. Never fails. */
 export async function repeatPendingDeletions(context: SessionContext, agent: Agent): Promise<void> {
-  if (isAnyDriveAway(context)) return
+  if (await isAnyDriveAway(context)) return
   for (const id of context.engineMirror.pendingDeletions.list()) {
     await deleteEngineSession(context, id, () => agent.deleteBackendSession?.(id))
   }
