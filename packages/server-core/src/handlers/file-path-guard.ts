@@ -37,7 +37,6 @@ export async function validateFilePath(
   if (path.startsWith('\\\\') && !roots.some((root) => isPathInsideOrEqual(root, path))) {
     throw new Error('Access denied: file path is outside allowed directories')
   }
-  await untilAnswering(path)
   path = await findStoredPath(path)
   // A missing file fails when it is read, with an error that says so.
   const realPath = await realpath(path).catch(() => path)

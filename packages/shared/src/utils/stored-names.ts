@@ -8,7 +8,10 @@ import { untilAnswering } from './answering-paths'
 
 const asRead = (name: string): string => withPlainSigns(name.normalize())
 
-/** The path of the file that is meant, by the names that the disk has. What isn't there yet keeps its own name. */
+/**
+ * The path of the file that is meant, by the names that the disk has, once its folders answer. What isn't there yet keeps
+ * its own name.
+ */
 export async function findStoredPath(path: string): Promise<string> {
   await untilAnswering(path)
   const isThere = await access(path).then(
@@ -19,8 +22,9 @@ export async function findStoredPath(path: string): Promise<string> {
   if (isThere || folder === path) return path
   const parent = await findStoredPath(folder)
   const name = basename(path)
+  const wanted = asRead(name)
   const names = await readdir(parent).catch(() => [])
-  return join(parent, names.find((each) => asRead(each) === asRead(name)) ?? name)
+  return join(parent, names.find((each) => asRead(each) === wanted) ?? name)
 }
 
 /** A pattern for names, in the ways in which they are mostly written: ripgrep takes no choice of signs beyond ASCII. */
