@@ -1,7 +1,6 @@
 import { set_cptable as setCodePages } from '@e965/xlsx'
 import { decodeText } from '@lumet/core/decode-text'
 import { looksLikeBinary } from '@lumet/shared/tool-results/binary-content'
-import { DOMParser } from '@xmldom/xmldom'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { writeLooksInCells } from './cell-runs'
 import { chartToMarkdown } from './chart-to-markdown'
@@ -9,6 +8,7 @@ import { readCompoundParts } from './compound-file'
 import { writeEquations } from './equations'
 import { writeFormChoices } from './form-choices'
 import { numberNotes } from './note-numbers'
+import { followParts } from './office-parts'
 import { presentationToMarkdown } from './presentation-to-markdown'
 import { unwrapText } from './unknown-wrappers'
 import { writePageEdges } from './page-edges'
@@ -71,10 +71,9 @@ async function readPackage(parts: Record<string, Uint8Array>): Promise<string> {
 
 /** The reader of text documents leaves them out. */
 function readCharts(parts: Record<string, Uint8Array>): string[] {
+  const { load } = followParts(parts)
   const charts = Object.keys(parts).filter((name) => /^word\/charts\/chart[^/]*\.xml$/.test(name))
-  const tables = charts.map((name) =>
-    chartToMarkdown(new DOMParser().parseFromString(strFromU8(parts[name]!), 'text/xml')),
-  )
+  const tables = charts.map((name) => chartToMarkdown(load(name)))
   return tables.flatMap((table) => (table ? [`[Chart of this document]\n\n${table}`] : []))
 }
 

@@ -1,7 +1,7 @@
-import { readCompoundParts } from './compound-file'
+import { readOldRecords } from './old-workbook-records'
 import { writeRun, type RunLook } from './write-run'
 
-const [FONT, SHEET, SHARED_TEXTS, CONTINUE, TEXT_CELL, PASSWORD] = [0x31, 0x85, 0xfc, 0x3c, 0xfd, 0x2f]
+const [FONT, SHARED_TEXTS, CONTINUE, TEXT_CELL, PASSWORD] = [0x31, 0xfc, 0x3c, 0xfd, 0x2f]
 
 interface OldCellText {
   /** Place in the workbook, as are row and column. */
@@ -22,19 +22,15 @@ export function readOldCellRuns(bytes: Buffer): OldCellText[] {
 }
 
 function findCells(bytes: Buffer): OldCellText[] {
-  const stream = readCompoundParts(bytes).get('Workbook')
-  if (!stream) return []
   const looks: RunLook[] = []
-  const sheets: number[] = []
   const texts: Buffer[] = []
   const cells: OldCellText[] = []
   let written: Map<number, string> | undefined
   let last = 0
-  for (const { at, kind, record } of recordsOf(stream)) {
+  for (const { kind, record, sheet } of readOldRecords(bytes)) {
     if (kind === PASSWORD) return []
     if (kind === FONT)
       looks.push({ isRaised: record.readUInt16LE(8) === 1, isStruck: (record[2]! & 8) !== 0 })
-    if (kind === SHEET) sheets.push(record.readUInt32LE(0))
     if (kind === SHARED_TEXTS || (kind === CONTINUE && last === SHARED_TEXTS)) texts.push(record)
     if (kind !== CONTINUE) last = kind
     if (kind !== TEXT_CELL) continue
@@ -43,18 +39,9 @@ function findCells(bytes: Buffer): OldCellText[] {
     if (written.size === 0) return []
     const text = written.get(record.readUInt32LE(6))
     if (text === undefined) continue
-    const sheet = sheets.filter((start) => start <= at).length - 1
     cells.push({ sheet, row: record.readUInt16LE(0), column: record.readUInt16LE(2), text })
   }
   return cells
-}
-
-export function* recordsOf(stream: Buffer): Generator<{ at: number; kind: number; record: Buffer }> {
-  for (let at = 0; at + 4 <= stream.length;) {
-    const end = at + 4 + stream.readUInt16LE(at + 2)
-    yield { at, kind: stream.readUInt16LE(at), record: stream.subarray(at + 4, end) }
-    at = end
-  }
 }
 
 /** By their numbers, those alone that look different in parts. */

@@ -1,7 +1,6 @@
-import { readCompoundParts } from './compound-file'
-import { recordsOf } from './old-cell-runs'
+import { readOldRecords } from './old-workbook-records'
 
-const [FONT, LOOK, SHEET, MANY_NUMBERS] = [0x31, 0xe0, 0x85, 0xbd]
+const [FONT, LOOK, MANY_NUMBERS] = [0x31, 0xe0, 0xbd]
 /** Formulas, texts, numbers, and what is true or false: all begin with their place and look. */
 const CELLS = new Set([0x06, 0xfd, 0x203, 0x204, 0x205, 0x27e])
 
@@ -12,29 +11,24 @@ interface CellPlace {
   column: number
 }
 
-/** The cells of a workbook of Excel 97 to 2003 whose whole text is struck. */
+/** The cells of a workbook of Excel 95 to 2003 whose whole text is struck. */
 export function findOldStruckCells(bytes: Buffer): CellPlace[] {
   const cells: CellPlace[] = []
   try {
     const fonts: boolean[] = []
     const looks: boolean[] = []
-    const sheets: number[] = []
     let isAnyStruck: boolean | undefined
-    for (const { at, kind, record } of recordsOf(
-      readCompoundParts(bytes).get('Workbook') ?? Buffer.alloc(0),
-    )) {
+    for (const { kind, record, sheet } of readOldRecords(bytes)) {
       if (kind === FONT) fonts.push((record[2]! & 8) !== 0)
       // There is no font of the number 4.
       const font = kind === LOOK ? record.readUInt16LE(0) : 0
       if (kind === LOOK) looks.push(fonts[font > 4 ? font - 1 : font] === true)
-      if (kind === SHEET) sheets.push(record.readUInt32LE(0))
       const isRow = kind === MANY_NUMBERS
       if (!isRow && !CELLS.has(kind)) continue
       // All looks stand before the first cell.
       isAnyStruck ??= looks.includes(true)
       if (!isAnyStruck) break
       const [row, first] = [record.readUInt16LE(0), record.readUInt16LE(2)]
-      const sheet = sheets.filter((start) => start <= at).length - 1
       const count = isRow ? (record.length - 6) / 6 : 1
       for (let i = 0; i < count; i++)
         if (looks[record.readUInt16LE(4 + i * 6)]) cells.push({ sheet, row, column: first + i })

@@ -1,5 +1,4 @@
-import { readCompoundParts } from './compound-file'
-import { recordsOf } from './old-cell-runs'
+import { readOldRecords } from './old-workbook-records'
 
 const [FORMULA, WRITER] = [0x06, 0x5c]
 const COUNT_ON_OPENING = 2
@@ -10,8 +9,7 @@ const COUNT_ON_OPENING = 2
  */
 export function hasOldZeroFormulas(bytes: Buffer): boolean {
   try {
-    const parts = readCompoundParts(bytes)
-    for (const { kind, record } of recordsOf(parts.get('Workbook') ?? parts.get('Book') ?? Buffer.alloc(0))) {
+    for (const { kind, record } of readOldRecords(bytes)) {
       if (kind === WRITER && /^.{0,3}Calc /.test(record.toString('latin1'))) return true
       if (kind === FORMULA && record.readUInt16LE(14) & COUNT_ON_OPENING) return true
     }
