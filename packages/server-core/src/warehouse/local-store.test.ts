@@ -130,12 +130,17 @@ test('a store from which most was deleted gives its room back to the disk', () =
 
 const FORGET = `
 import sys
+import threading
 from pathlib import Path
+from tavrel_mcp_server import store_copy
 from tavrel_mcp_server.local_store import open_store
 
 path = Path(sys.argv[1])
 with open_store(path, "CREATE TABLE notes (text)") as store:
     store.execute("INSERT INTO notes VALUES ('Murat applied')")
+# Another call is about to end its copy.
+store_copy._copying.acquire()
+threading.Timer(0.1, store_copy._copying.release).start()
 with open_store(path, "", forgets=True) as store:
     store.execute("DELETE FROM notes")
 print([b"Murat" in file.read_bytes() for file in (path, path.with_name(f"{path.name}.last-good"))])

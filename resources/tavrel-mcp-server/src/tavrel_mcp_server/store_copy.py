@@ -27,8 +27,8 @@ def exists(store: Path) -> bool:
 
 def renew(store: Path, connection: sqlite3.Connection, at_once: bool = False) -> None:
     """Unless it was made just now. A copy that can't be made fails nothing."""
-    # Two calls would write into the same file. The one that comes too early leaves it to the next.
-    if _copying.acquire(blocking=False):
+    # Two calls would write into the same file. The one that comes too early leaves it to the next, if it may.
+    if _copying.acquire(blocking=at_once):
         try:
             _renew(store, connection, at_once)
         finally:
