@@ -48,8 +48,11 @@ async function searchInAllEncodings(
     ...findOlderEncodings(pattern).map(async (encoding) => {
       // What is wrong with the search, the first one says.
       const others = splitLines(await searchFor(`--encoding=${encoding}`).catch(() => ''))
-      // In another encoding, an ó of UTF-8 ends with an ł.
-      return others.filter((line) => !isUtf8(iconv.encode(line.slice(findPlace(line).length), encoding)))
+      // In another encoding, an ó of UTF-8 ends with an ł. Some of its bytes are no letters there, and read as controls.
+      return others.filter((line) => {
+        const text = line.slice(findPlace(line).length)
+        return !/[\x80-\x9f]/.test(text) && !isUtf8(iconv.encode(text, encoding))
+      })
     }),
   ])
   const lines = splitLines(found)

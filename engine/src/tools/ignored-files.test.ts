@@ -147,6 +147,8 @@ test('a word that is no English one is found in older files, too, whatever they 
     `${western}:1:Świeża dostawa`,
   ])
   expect(await search(grepTool, { pattern: 'ł', path: folder })).toHaveLength(1)
+  writeFileSync(join(folder, 'new.csv'), 'tālāk')
+  expect(await search(grepTool, { pattern: 'Ä', path: folder })).toEqual([expect.stringMatching(/^Nothing/)])
   writeFileSync(western, Buffer.from('91e58de3966688d5', 'hex'))
   expect(await search(grepTool, { pattern: '大阪', path: folder })).toEqual([`${western}:1:大阪貿易`])
   writeFileSync(join(folder, 'new.csv'), 'İzmir\nIŞIK')
