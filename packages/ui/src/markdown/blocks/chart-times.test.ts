@@ -115,3 +115,11 @@ it.each([
   const drawn = [{ type: 'bar', data: [{ value: [read, 1704067200] }] }]
   expect(alongTime({ xAxis: { type: 'time' }, series }).series).toMatchObject(drawn)
 })
+
+it('draws a line at the day of a bar, counted like it', () => {
+  const markLine = { data: [{ xAxis: 1704067200000 }, { xAxis: '2024-01-02' }, { yAxis: 5 }] }
+  const series = [{ type: 'bar', data: [[1704067200000, 3]], markLine }]
+  const [first, second] = ['2024-01-01', '2024-01-02']
+  const data = [{ xAxis: first, name: first }, { xAxis: second, name: second }, { yAxis: 5 }]
+  expect(alongTime({ xAxis: { type: 'time' }, series }).series).toMatchObject([{ markLine: { data } }])
+})

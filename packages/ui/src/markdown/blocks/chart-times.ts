@@ -36,11 +36,13 @@ function readPlaces(part: unknown, read: Read): unknown {
   return Object.fromEntries(entries) as Part
 }
 
-/** A line at a moment goes on telling it as it was written. */
-function nameLines(marks: unknown): unknown {
+/** A line at a moment goes on telling it as it was written, or the day that is counted like those of the points. */
+function nameLines(marks: unknown, toMoment: (cell: unknown) => unknown): unknown {
   if (!isRecord(marks) || !Array.isArray(marks.data)) return marks
-  const name = (mark: unknown) =>
-    isRecord(mark) && typeof mark.xAxis === 'string' ? { name: mark.xAxis, ...mark } : mark
+  const name = (mark: unknown) => {
+    const xAxis = isRecord(mark) && toMoment(mark.xAxis)
+    return isRecord(mark) && typeof xAxis === 'string' ? { name: xAxis, ...mark, xAxis } : mark
+  }
   return { ...marks, data: marks.data.map(name) }
 }
 
@@ -61,7 +63,8 @@ function readCount(cell: unknown): unknown {
 const DAY_MS = 86_400_000
 
 /** Where a moment is counted, midnight is that of UTC: west of it, a day would be drawn as the one before. */
-const readCountedDay = (cell: unknown) => new Date(Number(readCount(cell))).toISOString().slice(0, 10)
+const readCountedDay = (cell: unknown) =>
+  isCountedDay(cell) ? new Date(Number(readCount(cell))).toISOString().slice(0, 10) : cell
 
 const isCountedDay = (cell: unknown) => {
   const count = readCount(cell)
@@ -118,7 +121,7 @@ export function alongTime(option: Part): Part {
     if (!isRecord(each) || !Array.isArray(each.data)) return each
     const data = each.data.map((point) => readPlace(readCells(point, read), toMoment))
     const { markLine, markArea, markPoint } = each
-    const marks = readPlaces({ markLine: nameLines(markLine), markArea, markPoint }, read) as Part
+    const marks = readPlaces({ markLine: nameLines(markLine, toMoment), markArea, markPoint }, read) as Part
     return { ...each, ...marks, data: each.type === 'line' ? sortLine(data) : data }
   })
   return {
