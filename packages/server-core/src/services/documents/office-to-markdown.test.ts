@@ -407,7 +407,7 @@ test('an old workbook is one also with a text document embedded', async () => {
   expect(await officeToMarkdown(writeParts!(file, { type: 'buffer' }))).toContain('| North |')
 })
 
-test('an old text document keeps raised and struck figures apart, wide letters, and columns below merged cells', async () => {
+test('an old text document keeps raised figures and struck texts apart, wide letters, and columns below merged cells', async () => {
   const bytes = readFileSync(new URL('fixtures/changed-prices.doc', import.meta.url))
   const [, text = ''] = (await officeToMarkdown(bytes)).split('\n\n')
   expect(text.split('\n').map((line) => line.trimEnd())).toEqual([
@@ -415,6 +415,9 @@ test('an old text document keeps raised and struck figures apart, wide letters, 
     '2022\t2023\t2024',
     'North\t\t7',
   ])
+  const words = Buffer.from(bytes)
+  words.write('ü–', bytes.indexOf('99', 0, 'utf16le'), 'utf16le')
+  expect(await officeToMarkdown(words)).toContain('was ~~ü–~~89')
   // The file begins so, and in it the text; the flag says that it takes a password.
   const start = bytes.indexOf('eca5', 0, 'hex')
   bytes[start + 11]! |= 1

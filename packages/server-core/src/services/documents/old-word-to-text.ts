@@ -4,6 +4,7 @@ import BufferReader from 'word-extractor/lib/buffer-reader.js'
 import WordOleExtractor, { type TextPiece } from 'word-extractor/lib/word-ole-extractor.js'
 import { findMergedColumns, type OldRow } from './old-word-columns'
 import { readLookRuns, type Looks, type OldWordFile } from './old-word-looks'
+import { writeRun } from './write-run'
 
 const [FLAGS, ENCRYPTED] = [11, 1]
 const [DELETED, STRUCK, STRUCK_TWICE, RAISED] = [0x0800, 0x0837, 0x2a53, 0x2a48]
@@ -11,8 +12,10 @@ const [IN_TABLE, ROW_END, TABLE_COLUMNS] = [0x2416, 0x2417, 0xd608]
 const CELL_END = '\x07'
 
 /** While a text is read none of its letters may move: what needs more room is marked by signs that no text has. */
-const [RAISED_SIGNS, STRUCK_SIGNS] = ['0123456789-+', '0123456789.,']
-const [FIRST_RAISED, FIRST_STRUCK, FIRST_WIDE] = [0xfdd0, 0xfddc, 0xfde8]
+const RAISED_SIGNS = '0123456789-+'
+const [FIRST_RAISED, FIRST_WIDE] = [0xfdd0, 0xfde8]
+/** By how much struck letters are moved, and signs such as € and dashes. */
+const [STRUCK_LETTERS, STRUCK_SIGNS] = [0xe000, 0xd800]
 const MOST_MERGED = 8
 
 const isOn = (looks: Looks, look: number) => ((looks.get(look)?.[0] ?? 0) & 1) === 1
@@ -70,9 +73,8 @@ function markLetters(pieces: OpenPiece[], file: OldWordFile): void {
   for (const { start, end, looks } of readLookRuns(file, 'letters')) {
     const change = (rewrite: (text: string) => string) => changeText(pieces, start, end, rewrite)
     if (isOn(looks, DELETED)) change((text) => '\0'.repeat(text.length))
-    else if (isOn(looks, STRUCK) || isOn(looks, STRUCK_TWICE))
-      change((text) => mark(text, STRUCK_SIGNS, FIRST_STRUCK))
-    else if (looks.get(RAISED)?.[0] === 1) change((text) => mark(text, RAISED_SIGNS, FIRST_RAISED))
+    else if (isOn(looks, STRUCK) || isOn(looks, STRUCK_TWICE)) change(markStruck)
+    else if (looks.get(RAISED)?.[0] === 1) change(markRaised)
   }
 }
 
@@ -123,19 +125,30 @@ function changeText(
   }
 }
 
-const mark = (text: string, signs: string, first: number) =>
-  Array.from(text.replaceAll('−', '-').split(''), (sign) =>
-    signs.includes(sign) ? String.fromCharCode(first + signs.indexOf(sign)) : sign,
-  ).join('')
+const markRaised = (text: string) =>
+  text
+    .replaceAll('−', '-')
+    .replace(/[\d+-]/g, (sign) => String.fromCharCode(FIRST_RAISED + RAISED_SIGNS.indexOf(sign)))
+
+const move = (text: string, by: number) => String.fromCharCode(text.charCodeAt(0) + by)
+
+const markStruck = (text: string) =>
+  text
+    .replace(/[ -\u0fff]/g, (letter) => move(letter, STRUCK_LETTERS))
+    .replace(/[\u2000-\u20ff]/g, (sign) => move(sign, STRUCK_SIGNS))
+
+const unmarkStruck = (marks: string) =>
+  marks
+    .replace(/[\ue020-\uefff]/g, (letter) => move(letter, -STRUCK_LETTERS))
+    .replace(/[\uf800-\uf8ff]/g, (sign) => move(sign, -STRUCK_SIGNS))
 
 function writeMarked(text: string): string {
-  const unmark = (marks: string, signs: string, first: number) =>
-    Array.from(marks, (sign) => signs[sign.charCodeAt(0) - first]).join('')
+  const readRaised = (marks: string) =>
+    Array.from(marks, (sign) => RAISED_SIGNS[sign.charCodeAt(0) - FIRST_RAISED]).join('')
   return text
-    .replace(/[\ufdd0-\ufddb]+/g, (marks) => writeRaised(unmark(marks, RAISED_SIGNS, FIRST_RAISED)))
-    .replace(/[\ufddc-\ufde7]+/g, (marks) => {
-      const struck = unmark(marks, STRUCK_SIGNS, FIRST_STRUCK)
-      return /\d/.test(struck) ? `~~${struck}~~` : struck
-    })
+    .replace(/[\ufdd0-\ufddb]+/g, (marks) => writeRaised(readRaised(marks)))
+    .replace(/[\ue020-\uefff\uf800-\uf8ff]+/g, (marks) =>
+      writeRun(unmarkStruck(marks), { isRaised: false, isStruck: true }),
+    )
     .replace(/[\ufde8-\ufdef]/g, (wide) => '\t'.repeat(wide.charCodeAt(0) - FIRST_WIDE + 2))
 }
