@@ -1,7 +1,13 @@
 import { escapeHtml } from '@lumet/core/escape-html'
 import { withPlainSigns } from '@lumet/core/plain-signs'
 import { readMoment, sizeOf } from './value-sizes'
-import { createLossReader, CURRENCY_SIGN, readWrittenFigure, type DecimalSign } from './written-figures'
+import {
+  createLossReader,
+  CURRENCY_SIGN,
+  MULTIPLE_SIGN,
+  readWrittenFigure,
+  type DecimalSign,
+} from './written-figures'
 
 // What tells spreadsheets how to read a cell. By its text alone, each would go by its own language.
 
@@ -56,7 +62,8 @@ function asWritten(text: string, size: number, decimal: DecimalSign): string {
   const format = `#,##0${zeros}`
   const dollars = '1033;[$$-409]#,##0.00;[RED]-[$$-409]#,##0.00'
   const known = before === '$' ? dollars : decimals > 2 ? '' : `0;${format}`
-  return asFormatted(size, quote(before) + format + quote(after), known)
+  // Its size counts the 万 of ¥9,800万 already.
+  return asFormatted(size, quote(before) + format + quote(after.replace(MULTIPLE_SIGN, '')), known)
 }
 
 /** Without its milliseconds in view, the last second of a day is rounded to the next day. Finer ones round it, too. */

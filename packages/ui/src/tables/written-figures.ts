@@ -19,9 +19,13 @@ const beginWith = (digits: string) =>
   )
 const PATTERNS = { '.': beginWith(WITH_POINT), ',': beginWith(WITH_COMMA) }
 
+/** Tells how many of them, as 万 in ¥9,800万. */
+const MULTIPLE = '万亿|[百千]?[万萬亿億]|千'
+export const MULTIPLE_SIGN = new RegExp(MULTIPLE, 'u')
+
 /** What a figure ends with that is no unit of its own. Swiss write whole amounts as 120.- or 120.–. */
 const END = new RegExp(
-  String.raw`^(?:\.[-\u2013\u2014]{1,2})?\s?(?<unit>万亿|[百千]?[万萬亿億]|千)?(?:[元円%]|\s?${CURRENCY})?$`,
+  String.raw`^(?:\.[-\u2013\u2014]{1,2})?\s?(?<unit>${MULTIPLE})?(?:[元円%]|\s?${CURRENCY})?$`,
   'u',
 )
 const ZEROS: Record<string, number> = { 百: 2, 千: 3, 万: 4, 萬: 4, 亿: 8, 億: 8 }
