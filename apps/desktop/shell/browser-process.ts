@@ -68,7 +68,9 @@ export async function endBrowser({ debugger: pipe, ended, kill }: BrowserProcess
  */
 function languageFlags(): string[] {
   const { locale } = Intl.DateTimeFormat().resolvedOptions()
-  return process.platform === 'linux' ? [`--accept-lang=${new Intl.Locale(locale).baseName}`] : []
+  // Node knows no language where LC_ALL is set to nothing, as in many a login script; the browser does.
+  if (process.platform !== 'linux' || locale === 'und') return []
+  return [`--accept-lang=${new Intl.Locale(locale).baseName}`]
 }
 
 /**
