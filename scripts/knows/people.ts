@@ -64,7 +64,8 @@ function findOtherSettings(
   const [before = 'None', now] = [told.at(-2), told.at(-1)]
   if (now !== name) problems.push(`is told of the data source ${now} instead of ${name}`)
   const isMoved = messages.some(({ role, timestamp }) => role === 'user' && timestamp < movedAt)
-  if ((isMoved || ![now, 'None'].includes(before)) && !tellsOfOtherData(asked.messages.at(-1)!))
+  const isNew = ![now, 'None'].includes(before)
+  if ((isMoved || isNew) && !asked.messages.slice(isNew ? -1 : 0).some(tellsOfOtherData))
     problems.push(`is not told that ${before} was another data source`)
   return problems
 }

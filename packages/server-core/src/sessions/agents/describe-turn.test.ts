@@ -3,8 +3,25 @@ import { expect, test } from 'vitest'
 import { createTestContext } from '../fixtures/test-context'
 import { describeTurn } from './describe-turn'
 
+const message: Message = { id: 'm', role: 'assistant', content: '', timestamp: 1 }
+
+test('the agent is told once that its data source was changed, and again after a summary', () => {
+  const managed = createTestContext().addSession('s')
+  managed.sdkSessionId = 'engine'
+  managed.formerDataSources = [{ id: 'old', until: 5 }]
+  const isTold = [1, 6, 7, 8].map((timestamp) => {
+    if (timestamp === 8) managed.messages.push({ ...message, statusType: 'compaction_complete' })
+    managed.messages.push({ ...message, role: 'user', timestamp })
+    const told = describeTurn(managed)
+    managed.messages.push({ ...message, timestamp })
+    return told.includes('data source was changed')
+  })
+  expect(isTold).toEqual([false, true, false, true])
+})
+
 test('after a summary, the agent is told once where its plan stands', () => {
   const managed = createTestContext().addSession('s')
+  managed.sdkSessionId = 'engine'
   const say = (role: string, more = {}) =>
     managed.messages.push({ id: 'm', role, content: '', timestamp: 1, ...more } as Message)
   const isTold = () => describeTurn(managed).includes('/plan.md')

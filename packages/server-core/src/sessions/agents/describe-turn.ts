@@ -6,30 +6,37 @@ import { loadDataSources } from '../../warehouse/data-source-store'
 import { describeDataSource } from '../../warehouse/describe-data-source'
 import { getWorkingFolder, type ManagedSession } from '../managed-session'
 import { isFromMessenger } from '../turns/user-messages'
-import { isSeedDue } from './earlier-messages'
+import { isSeedDue, isUnknown } from './earlier-messages'
 import { dataSourceOf } from './warehouse-context'
 
 /** That of the turn. */
 export const findOwnMessage = (messages: Message[]): number =>
   messages.findLastIndex(({ role, isQueued }) => role === 'user' && !isQueued)
 
-/** The last question that the agent has answered, and so heard with all that was told beside it. */
-export function findHeardQuestion(managed: ManagedSession): number {
-  if (isSeedDue(managed)) return -1
+const findSummary = (messages: Message[]): number =>
+  messages.findLastIndex(({ statusType }) => statusType === 'compaction_complete')
+
+/**
+ * The last question that the agent has answered: what was told beside it need not be told again. None when the agent no
+ * longer sees it, as after a summary.
+ */
+export function findHeardQuestion(managed: ManagedSession): Message | undefined {
   const { messages } = managed
   const own = findOwnMessage(messages)
   const answer = messages.findLastIndex(
     ({ role }, index) => index < own && ['assistant', 'tool'].includes(role),
   )
-  return messages.findLastIndex(({ role }, index) => index < answer && role === 'user')
+  const question = messages.findLast(({ role }, index) => index < answer && role === 'user')
+  const isSeen = question && !isSeedDue(managed) && !isUnknown(managed, question)
+  return isSeen && messages.indexOf(question) > findSummary(messages) ? question : undefined
 }
 
-/** A summary of the conversation may tell the plan in a few words only. Where it stands is told once. */
+/** A summary of the conversation may tell the plan in a few words only. */
 function findUnseenPlan(managed: ManagedSession): string | undefined {
   const { messages } = managed
-  const start = messages.findLastIndex(({ statusType }) => statusType === 'compaction_complete')
   const plan = messages.findLastIndex(({ role }) => role === 'plan')
-  return plan <= start && findHeardQuestion(managed) < start ? messages[plan]?.planPath : undefined
+  const isUnseen = plan <= findSummary(messages) && !findHeardQuestion(managed)
+  return isUnseen ? messages[plan]?.planPath : undefined
 }
 
 /** It waits until the plan is carried out, and the agent wrote the plan without it. */
@@ -41,12 +48,8 @@ function listWordsBeforePlan({ messages }: ManagedSession): string[] {
 }
 
 /** After what the session was given other data than it asked before: one that nobody asked in between counts for nothing. */
-function findChangeOfData({
-  messages,
-  dataSourceId,
-  database,
-  formerDataSources = [],
-}: ManagedSession): string | undefined {
+function findChangeOfData(managed: ManagedSession): string | undefined {
+  const { messages, dataSourceId, database, formerDataSources = [] } = managed
   const source = loadDataSources().find(({ id }) => id === dataSourceId)
   const nameDatabase = (chosen?: string) => chosen || source?.database
   const isOfOther = ({ timestamp }: Message): boolean => {
@@ -59,6 +62,8 @@ function findChangeOfData({
   // It is tried again, and the agent goes on from what it had found.
   if (messages.slice(own).some((message) => message.role === 'tool' && isOfOther(message)))
     return 'since you began to work on this message'
+  const heard = findHeardQuestion(managed)
+  if (heard && !isOfOther(heard)) return undefined
   // The turn's own message may have been sent before the change.
   const last = messages.slice(0, own).findLast((message) => message.role === 'user' && isOfOther(message))
   return last && `after the answer to ${JSON.stringify(cutText(last.content, 200))}`

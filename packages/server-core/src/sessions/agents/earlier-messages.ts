@@ -13,6 +13,11 @@ import type { ManagedSession } from '../managed-session'
 
 // What an engine session has to be told of a conversation that began before it.
 
+/** The engine session began later, or is still to begin. */
+export const isUnknown = (managed: ManagedSession, message: Message): boolean =>
+  !managed.sdkSessionId ||
+  (isOlderThanEngineSession(managed, message) && !managed.recordedMessageIds.has(message.id))
+
 /**
  * What was said since the engine died at work, or the last before the engine session began, as long as that has heard
  * nothing else.
@@ -21,10 +26,7 @@ function findUnknownMessages(managed: ManagedSession, messageId?: string): Messa
   const said = getMessagesBeforeTurn(managed, messageId)
   const lost = getLostWords(managed, said)
   if (lost.length > 0) return lost
-  const isUnknown = (message: Message): boolean =>
-    !managed.sdkSessionId ||
-    (isOlderThanEngineSession(managed, message) && !managed.recordedMessageIds.has(message.id))
-  if (!said.every(isUnknown)) return []
+  if (!said.every((message) => isUnknown(managed, message))) return []
   // One with nothing between it and the next was never sent: a stop gave it back to the composer.
   const isReturned = ({ role }: Message, index: number): boolean =>
     role === 'user' && (said[index + 1]?.role ?? 'user') === 'user'

@@ -8,6 +8,7 @@ import { findOutdatedCopies } from './outdated-copies'
 
 test('a change of an attached file is told once, and again after a summary, until it is attached anew', async () => {
   const managed = createTestContext().addSession('s')
+  managed.sdkSessionId = 'engine'
   const ownPath = join(homedir(), 'offer.xlsx')
   writeFileSync(ownPath, 'old')
   const say = (role: string, more = {}) =>

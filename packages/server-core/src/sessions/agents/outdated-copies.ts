@@ -5,14 +5,6 @@ import { isOlderThanEngineSession } from '../engine-sessions/own-messages'
 import { getWorkingFolder, type ManagedSession } from '../managed-session'
 import { findHeardQuestion } from './describe-turn'
 
-/** With the last question that it has answered, the agent heard what had changed by then. Nothing once that is summed up. */
-function findLastTold(managed: ManagedSession): number {
-  const { messages } = managed
-  const question = findHeardQuestion(managed)
-  const summary = messages.findLastIndex(({ statusType }) => statusType === 'compaction_complete')
-  return summary > question ? 0 : (messages[question]?.timestamp ?? 0)
-}
-
 /** The agent no longer goes by a copy of these, and hears from the engine when others change them. */
 function listFilesSeen(managed: ManagedSession): string[] {
   return managed.messages.flatMap((message) => {
@@ -35,7 +27,7 @@ export async function findOutdatedCopies(managed: ManagedSession): Promise<strin
     for (const { ownPath, ownModifiedAt } of attachments)
       if (ownPath && ownModifiedAt) attached.set(ownPath, ownModifiedAt)
   for (const path of listFilesSeen(managed)) attached.delete(path)
-  const toldAt = findLastTold(managed)
+  const toldAt = findHeardQuestion(managed)?.timestamp ?? 0
   const found = await Promise.all(
     [...attached].map(async ([path, modifiedAt]) => {
       try {
