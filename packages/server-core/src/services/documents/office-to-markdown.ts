@@ -19,6 +19,7 @@ import { oldWordToText } from './old-word-to-text'
 import { wordToMarkdown } from './word-to-markdown'
 import { markStruckCells } from './struck-cells'
 import { readTextBoxes } from './text-boxes'
+import { withoutLayout } from './without-layout'
 import { workbookToMarkdown } from './workbook-to-markdown'
 
 /** A small file can hold gigabytes of the same byte. Only workbooks are large by nature. */
@@ -84,7 +85,11 @@ function completeText(parts: Record<string, Uint8Array>): string {
   const [text = ''] = read(WORD_TEXT)
   const [numbering = ''] = read(/^word\/numbering\d*\.xml$/)
   const [styles = ''] = read(/^word\/styles\d*\.xml$/)
-  const numbered = writeParagraphNumbers(markRaisedRuns(unwrapText(text), styles), numbering, styles)
+  const numbered = writeParagraphNumbers(
+    markRaisedRuns(unwrapText(withoutLayout(text)), styles),
+    numbering,
+    styles,
+  )
   return writePageEdges(
     writeTrackedChanges(writeFormChoices(writeEquations(numbered))),
     read(/^word\/(header|footer)\d*\.xml$/),
