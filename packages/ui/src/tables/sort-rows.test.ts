@@ -43,6 +43,8 @@ it.each([
   ['about how many', ['~950', '~1,200']],
   ['how long something took', ['45s', '8 min', '1h 05m', '1 h 20 min', '1 d 2 h']],
   ['how long statements took', ['12 µs', '39.7 ms', '850 ms', '1,204 ms', '4.2 s', '1.5 min', '2 min 7 s']],
+  ['how long steps took', ['5 s', '10s', '1m', '90 s']],
+  ['how much sooner statements end', ['−2 s', '-850 ms', '+12 ms', '+1.3 s']],
   ['how long statements took, with a comma', ['850 ms', '1,2 s', '2,15 s']],
   ['powers of ten', ['1.4 × 10⁻¹²', '7.4e-10', '10⁻⁸', '<2,1×10^-5', '0.5', '1.2e3', '5.2e+7', '3 · 10⁹']],
   ['shares', ['2.5%', '12%']],

@@ -20,8 +20,8 @@ const POWERS: [unit: RegExp, size: number][] = [
 
 const findPower = (rest: string) => POWERS.find(([unit]) => unit.test(rest))?.[1]
 
-/** Of 1 h 20 min, 45s and 1,204.5 ms. */
-const DURATION = /^(\d[\d.,]*\s?(d|h|min|m|s|ms|[uµμ]s)\s?)+$/
+/** Of 1 h 20 min, 45s, 1,204.5 ms and -2 s. */
+const DURATION = /^[+-]?(\d[\d.,]*\s?(d|h|min|m|s|ms|[uµμ]s)\s?)+$/
 const SECONDS: Record<string, number> = {
   d: 86_400,
   h: 3600,
@@ -37,10 +37,11 @@ const SECONDS: Record<string, number> = {
 function readDuration(text: string, decimal: DecimalSign): number | undefined {
   if (!DURATION.test(text)) return undefined
   const parts = [...text.matchAll(/(\d[\d.,]*)\s?(\p{L}+)/gu)]
-  return parts.reduce(
+  const seconds = parts.reduce(
     (sum, [, count, unit]) => sum + (readFirstFigure(count!, decimal)?.size ?? 0) * SECONDS[unit!]!,
     0,
   )
+  return text.startsWith('-') ? -seconds : seconds
 }
 
 /** Some versions and codes look like numbers, and 1.10 is no less than 1.9. One with a third part tells them apart. */
@@ -100,7 +101,7 @@ export function createColumnReader(
   const hasGroups = texts.some((text) => GROUP_OF_SPANS.test(text))
   /** Beside 7a, 7h is a class of a school. */
   const hasHours =
-    texts.some((text) => /\d\s?(h|min|ms|[uµμ]s)\b/.test(text)) &&
+    texts.some((text) => /\d\s?(h|min|[muµμ]?s)\b/.test(text)) &&
     !texts.some((text) => /^\d+\s?\p{L}/u.test(text) && !DURATION.test(text))
   /** Beside 7-Eleven, 3M is a name. */
   const isAmount = (text: string) => {
