@@ -40,3 +40,18 @@ test('after a summary, the agent is told once where its plan stands', () => {
   managed.branchFromMessageId = 'm'
   expect(isTold()).toBe(true)
 })
+
+test('only who writes from a phone is asked which of two folders is meant', () => {
+  const managed = createTestContext().addSession('s')
+  managed.formerFolders = [{ path: '/old', until: 5 }]
+  managed.messages.push({ ...message, role: 'user' }, { ...message, role: 'user', timestamp: 6 })
+  const told = ['telegram-1', 'window-1'].map((id) => {
+    managed.turnMessageId = id
+    const text = describeTurn(managed)
+    return [text.includes('from "/old" to'), text.includes('ask before')]
+  })
+  expect(told).toEqual([
+    [true, true],
+    [true, false],
+  ])
+})

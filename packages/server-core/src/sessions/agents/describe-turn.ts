@@ -108,18 +108,18 @@ function describeCrossing(managed: ManagedSession): string[] {
     : []
 }
 
-/** Somebody else may have chosen the folder, such as a colleague in a window while the user writes from a phone. */
+/** A window shows the folder, but a phone doesn't, and a colleague may have chosen it. */
 function describeNewFolder(managed: ManagedSession): string[] {
-  const { messages, formerFolders = [] } = managed
+  const { messages, formerFolders = [], turnMessageId } = managed
   const own = findOwnMessage(messages)
   const last = messages.slice(0, own).findLast(({ role }) => role === 'user')
   const former = last && formerFolders.find(({ until }) => last.timestamp < until)
   const folder = getWorkingFolder(managed)
-  return former && former.path !== folder
-    ? [
-        `The working folder was changed after the answer to ${JSON.stringify(cutText(last.content, 200))}, from ${JSON.stringify(former.path)} to ${JSON.stringify(folder)}. Whoever writes now may not know that. Where both folders have a file that may be meant, say which one you read, and ask before you change any.`,
-      ]
-    : []
+  if (!former || former.path === folder) return []
+  const change = `The working folder was changed after the answer to ${JSON.stringify(cutText(last.content, 200))}, from ${JSON.stringify(former.path)} to ${JSON.stringify(folder)}.`
+  const care =
+    ' The user may not know that: where both folders have a file that may be meant, say which one you read, and ask before you change it.'
+  return [isFromMessenger(turnMessageId) ? change + care : change]
 }
 
 const describeMessenger = ({ turnMessageId }: ManagedSession): string[] =>
