@@ -54,16 +54,12 @@ interface Call {
 
 /** Whoever judges a call follows these. What it writes into a file may name any place. */
 function namedPaths(tool: Tool, args: ToolArguments, cwd: string): string[] {
-  const { command, directory } = args
   const listWords = () =>
-    String(command)
+    String(args.command)
       .split(/[\s'"`;|&()<>=]+/)
       .filter((word) => /[~/\\]/.test(word))
-  const named = isFromServer(tool)
-    ? args
-    : tool.kind === 'execute'
-      ? [directory, ...listWords()]
-      : tool.target(args, cwd)
+  // The app's browser takes commands, too.
+  const named = isFromServer(tool) || tool.kind === 'execute' ? [args, listWords()] : tool.target(args, cwd)
   return listTexts(named).map((text) => expandPath(text, cwd))
 }
 
