@@ -16,6 +16,7 @@ const RAISED_SIGNS = '0123456789-+'
 const [FIRST_RAISED, FIRST_WIDE] = [0xfdd0, 0xfde8]
 /** By how much struck letters are moved, and signs such as € and dashes. */
 const [STRUCK_LETTERS, STRUCK_SIGNS] = [0xe000, 0xd800]
+const STRUCK_MARKS = /[\ue020-\uefff\uf800-\uf8ff]+/g
 const MOST_MERGED = 8
 
 const isOn = (looks: Looks, look: number) => ((looks.get(look)?.[0] ?? 0) & 1) === 1
@@ -57,7 +58,11 @@ async function extract(bytes: Buffer, data: Buffer): Promise<Document> {
   extractor.writeCharacterProperties = (text, tables) => {
     const pieces = extractor._pieces.map((piece) => ({
       ...piece,
-      letters: Buffer.from(piece.text, 'utf16le'),
+      // Letters that only the writer's own fonts know would pass for struck ones.
+      letters: Buffer.from(
+        piece.text.replace(STRUCK_MARKS, (own) => '\uFFFD'.repeat(own.length)),
+        'utf16le',
+      ),
     }))
     markLetters(pieces, { text, tables, data })
     markTables(pieces, { text, tables, data })
@@ -147,8 +152,6 @@ function writeMarked(text: string): string {
     Array.from(marks, (sign) => RAISED_SIGNS[sign.charCodeAt(0) - FIRST_RAISED]).join('')
   return text
     .replace(/[\ufdd0-\ufddb]+/g, (marks) => writeRaised(readRaised(marks)))
-    .replace(/[\ue020-\uefff\uf800-\uf8ff]+/g, (marks) =>
-      writeRun(unmarkStruck(marks), { isRaised: false, isStruck: true }),
-    )
+    .replace(STRUCK_MARKS, (marks) => writeRun(unmarkStruck(marks), { isRaised: false, isStruck: true }))
     .replace(/[\ufde8-\ufdef]/g, (wide) => '\t'.repeat(wide.charCodeAt(0) - FIRST_WIDE + 2))
 }
