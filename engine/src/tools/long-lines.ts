@@ -1,8 +1,8 @@
 import { cutText } from '@lumet/core/cut-text'
 import { decodeText, hasUtf8Mark } from '@lumet/core/decode-text'
-import { open } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { CUT_NOTICE } from '../shorten-text'
+import { readBytes } from './read-bytes'
 
 // ripgrep shows the beginning of a long line: a paragraph, or a whole file of JSON. What was found may stand far behind.
 // Asked for what stands before it, too, ripgrep would take seconds for each megabyte of such a line.
@@ -15,23 +15,17 @@ const isCutLine = (line: string) => /\[\.\.\. (omitted end of long line|\d+ more
 const FOUND = /^(?<place>(?<file>[^\0]+)\0\d+:)(?<offset>\d+):(?<words>.*)/
 
 async function readPart(path: string, found: number, words: string): Promise<string | undefined> {
-  const file = await open(path)
-  const read = async (start: number, length: number) => {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, start)
-    return buffer.subarray(0, bytesRead)
-  }
-  try {
-    // ripgrep counts from behind the mark of UTF-8.
-    const offset = found + (hasUtf8Mark(await read(0, 3)) ? 3 : 0)
-    const before = await read(Math.max(offset - BYTES_BEFORE, 0), Math.min(offset, BYTES_BEFORE))
-    const after = decodeText(await read(offset, BYTES_AFTER), { isCut: true }).replace(/\r?\n.*/s, '')
-    // Of UTF-16, it counts the bytes as they would be in UTF-8.
-    if (!after.startsWith(cutText(words, 50))) return undefined
-    const whole = before.subarray(before.findIndex((byte) => byte >> 6 !== 0b10))
-    return decodeText(whole).replace(/^.*\n/s, '') + after
-  } finally {
-    await file.close()
-  }
+  // ripgrep counts from behind the mark of UTF-8.
+  const offset = found + (hasUtf8Mark(await readBytes(path, 0, 3)) ? 3 : 0)
+  const before = await readBytes(path, Math.max(offset - BYTES_BEFORE, 0), Math.min(offset, BYTES_BEFORE))
+  const after = decodeText(await readBytes(path, offset, BYTES_AFTER), { isCut: true }).replace(
+    /\r?\n.*/s,
+    '',
+  )
+  // Of UTF-16, it counts the bytes as they would be in UTF-8.
+  if (!after.startsWith(cutText(words, 50))) return undefined
+  const whole = before.subarray(before.findIndex((byte) => byte >> 6 !== 0b10))
+  return decodeText(whole).replace(/^.*\n/s, '') + after
 }
 
 /**

@@ -1,18 +1,8 @@
 import { looksLikeBinary } from '@lumet/shared/tool-results/binary-content'
-import { open } from 'node:fs/promises'
 import { resolve } from 'node:path'
+import { readBytes } from './read-bytes'
 
 const START_SIZE = 8192
-
-async function readStart(path: string): Promise<Uint8Array> {
-  const file = await open(path)
-  try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(START_SIZE), 0, START_SIZE, 0)
-    return buffer.subarray(0, bytesRead)
-  } finally {
-    await file.close()
-  }
-}
 
 /**
  * A power failure leaves zeros in a log. ripgrep takes it for no text from there on, and says nothing of what stands
@@ -26,7 +16,7 @@ export async function findTextsWithZeros(
   const paths = found.split('\0').filter((path) => path.trim() !== '')
   const areTexts = await Promise.all(
     paths.map((path) =>
-      readStart(resolve(cwd, path)).then(
+      readBytes(resolve(cwd, path), 0, START_SIZE).then(
         (start) => !looksLikeBinary(start),
         () => false,
       ),
