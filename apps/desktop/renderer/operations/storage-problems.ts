@@ -43,7 +43,8 @@ function show(problem: StorageProblem): void {
     const { path } = problem
     const description = i18n.t('toast.copyInUseDesc', { path })
     toast.error(i18n.t('toast.copyInUse'), { id: path, duration: Infinity, description })
-  } else {
+    // A newer server may tell of other kinds, too.
+  } else if (problem.kind === 'damaged') {
     const { path, keptAs, isRestored } = problem
     const key = isRestored ? 'toast.fileRestored' : 'toast.fileSetAside'
     const description = i18n.t(`${key}Desc`, { path, keptAs })
