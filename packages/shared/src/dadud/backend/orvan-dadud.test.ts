@@ -139,17 +139,24 @@ test('an agent whose session got another id is told the mode that holds', async 
   expect(lastContents().at(-1)).toContain('permissionMode: explore')
 })
 
-test('the model is told what its sources are, and again once that was summed up', async () => {
+test('the model is told what its sources are, and again when it no longer sees that', async () => {
   const agent = createAgent({ extraSystemPrompt: 'Be kind.' })
   const config = { id: 'crm', slug: 'crm', name: 'crm', enabled: true, provider: '', type: 'local' as const }
   const place = { folderPath: '/crm', workspaceRootPath: root, workspaceId: 'w' }
   agent.setAllSources([{ ...place, config: { ...config, tagline: 'Deals' }, guide: null }])
-  const isTold: boolean[] = []
-  for (const message of ['Hello', 'Go on', '/compact', 'Go on']) {
-    await run(agent, message)
-    isTold.push(lastContents().at(-1)!.includes('- crm: Deals'))
+  const isTold = async (message: string, messageId: string) => {
+    for await (const event of agent.chat(message, [], { messageId })) expect(event).toBeDefined()
+    return lastContents().at(-1)!.includes('- crm: Deals')
   }
-  expect([isTold[0], isTold[1], isTold[3]]).toEqual([true, false, true])
+  model.answers = [{ status: 401, text: 'Wrong key' }]
+  expect(await isTold('Hello', 'first')).toBe(true)
+  // Tried again.
+  expect(await isTold('Hello', 'first')).toBe(true)
+  expect(await isTold('Go on', 'second')).toBe(false)
+  await run(agent, '/compact')
+  expect(await isTold('Go on', 'third')).toBe(true)
+  await agent.rewindToUserTurn('third')
+  expect(await isTold('Say it otherwise', 'fourth')).toBe(true)
 })
 
 test('a stopped turn keeps its text, ends its tools, and says nothing in the next one', async () => {

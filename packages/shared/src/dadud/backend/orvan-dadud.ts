@@ -54,6 +54,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   })
   /** Of the running turn, for their badges. */
   private midTurnMessages: ChatOptions[] = []
+  private lastMessageId?: string
   private readonly turns = new TurnLoop({
     connection: this.connection,
     session: this.session,
@@ -85,6 +86,9 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
   ): AsyncGenerator<DadudBackendEvent> {
     this.midTurnQueue.clear()
     this.midTurnMessages = []
+    // What was told beside a message is replaced when that is sent again, as after a failure.
+    if (options.messageId && options.messageId === this.lastMessageId) this.sourceManager.resetSeenSources()
+    this.lastMessageId = options.messageId
     this.emitAutomationEvent('UserPromptSubmit', { prompt: message })
     yield* this.turns.run(message, attachments, options)
     this.usageTracker.recordTurnComplete()
@@ -103,7 +107,14 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     await this.turns.waitForStoppedPrompt()
     // The engine has heard nothing of the conversation yet.
     if (this.session.id === undefined) return
+    this.forgetSources()
     return super.rewindToUserTurn(messageId)
+  }
+
+  /** What the model was told of the sources, and the guides that it has read, may be gone from its view. */
+  private forgetSources(): void {
+    this.sourceManager.resetSeenSources()
+    this.toolGate.prerequisites.resetReadState()
   }
 
   /** The engine finds its own skills, so none has to be read ahead of the turn. */
@@ -249,11 +260,7 @@ export class OrvanDadud extends EngineAgent implements EngineCapabilities {
     if (update.sessionUpdate === 'current_mode_update') {
       this.settings.applyAcpPermissionMode(update.modeId ?? update.currentModeId)
     }
-    // What the model was told of the sources, and the guides that it has read, are gone from its view.
-    if (update.sessionUpdate === 'compaction_update') {
-      this.sourceManager.resetSeenSources()
-      this.toolGate.prerequisites.resetReadState()
-    }
+    if (update.sessionUpdate === 'compaction_update') this.forgetSources()
     this.noteUsage(update)
     this.turns.receive(update)
   }
