@@ -24,6 +24,8 @@ export interface IncomingMessage {
 export const idStartOf = ({ platform, channelId }: Pick<IncomingMessage, 'platform' | 'channelId'>): string =>
   `${platform}-${channelId}-`.replace(/[^\w-]/g, '_')
 
+export const isFromMessenger = (messageId = ''): boolean => /^(telegram|whatsapp)-/.test(messageId)
+
 export interface IncomingAttachment {
   type: 'photo' | 'document' | 'voice' | 'video' | 'audio'
   fileId: string

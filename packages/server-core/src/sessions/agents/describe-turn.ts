@@ -1,11 +1,11 @@
 import { cutText } from '@lumet/core/cut-text'
 import { errorText } from '@lumet/core/error-text'
+import { isFromMessenger } from '@lumet/messaging-gateway/messaging-adapter'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { loadDataSources } from '../../warehouse/data-source-store'
 import { describeDataSource } from '../../warehouse/describe-data-source'
 import { getWorkingFolder, type ManagedSession } from '../managed-session'
-import { isFromMessenger } from '../turns/user-messages'
 import { isSeedDue, isUnknown } from './earlier-messages'
 import { dataSourceOf } from './warehouse-context'
 

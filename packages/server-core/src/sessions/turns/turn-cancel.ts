@@ -1,3 +1,4 @@
+import { isFromMessenger } from '@lumet/messaging-gateway/messaging-adapter'
 import { foldEvent } from '@lumet/shared/sessions/fold-event'
 import { buildInterruptionNote } from '@lumet/shared/sessions/interruption-note'
 import type { Message } from '@lumet/shared/sessions/message-types'
@@ -11,7 +12,7 @@ import { findWindowOf, giveBackAsDraft, keepWhileGivenBack } from './given-back-
 import { takeUp } from './message-queue'
 import { returnToPlanMode } from './plan-approval'
 import { isCurrentTurn } from './processing-state'
-import { describeInterruption, isFromMessenger } from './user-messages'
+import { describeInterruption } from './user-messages'
 
 /** How long the agent's last words may take to come before the notice of the stop. */
 const LAST_WORDS_MS = 250

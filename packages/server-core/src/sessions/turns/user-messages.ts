@@ -3,9 +3,6 @@ import type { EventOf } from '@lumet/shared/protocol/session-events'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { QueuedMessageEntry, SentMessage } from '../managed-session'
 
-/** By the ids that the messaging gateway gives what chats write. */
-export const isFromMessenger = (messageId = ''): boolean => /^(telegram|whatsapp)-/.test(messageId)
-
 /**
  * After a stop by the user: the messages that waited leave the conversation, and their texts go back to where they were
  * typed. Nobody typed the hidden ones.
