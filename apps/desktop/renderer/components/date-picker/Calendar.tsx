@@ -1,5 +1,5 @@
-import { getDateLocale } from '@lumet/shared/i18n/setup'
 import { cn } from '@lumet/ui/lib/cn'
+import { useShownLanguage } from '@lumet/ui/lib/shown-language'
 import { ChevronDown, ChevronLeft, ChevronRight } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { DayPicker, type ClassNames, type DayButtonProps, type DayPickerProps } from 'react-day-picker'
@@ -49,14 +49,15 @@ export function Calendar({
   components,
   ...props
 }: DayPickerProps) {
-  const { t, i18n } = useTranslation()
+  const { t } = useTranslation()
+  const language = useShownLanguage()
   const write = (options: Intl.DateTimeFormatOptions) => (date: Date) =>
-    date.toLocaleDateString(i18n.language, options)
+    date.toLocaleDateString(language, options)
   return (
     <DayPicker
       showOutsideDays={showOutsideDays}
       captionLayout={captionLayout}
-      weekStartsOn={getFirstWeekday(getDateLocale())}
+      weekStartsOn={getFirstWeekday(language)}
       classNames={{ ...LOOKS, ...classNames }}
       formatters={{
         formatCaption: write({ month: 'long', year: 'numeric' }),

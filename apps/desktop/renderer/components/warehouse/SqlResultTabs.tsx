@@ -1,7 +1,7 @@
-import { getDateLocale } from '@lumet/shared/i18n/setup'
 import { useTranslation } from 'react-i18next'
 import { cn } from '@lumet/ui/lib/cn'
 import { nameWith } from '@lumet/ui/lib/name-with'
+import { useShownLanguage } from '@lumet/ui/lib/shown-language'
 import { Gauge, Plus, Trash2, X } from 'lucide-react'
 import { useDay } from '@/hooks/use-minute'
 import { pickByArrows } from '@/lib/focus/pick-by-arrows'
@@ -26,6 +26,7 @@ interface SqlResultTabsProps {
 
 export function SqlResultTabs({ tabs, activeId, onSelect, onRemove }: SqlResultTabsProps) {
   const { t } = useTranslation()
+  const language = useShownLanguage()
   const today = useDay()
   return (
     <div
@@ -56,7 +57,9 @@ export function SqlResultTabs({ tabs, activeId, onSelect, onRemove }: SqlResultT
               <TabIcon tab={tab} />
               <span className="max-w-40 truncate font-mono">{tab.sql.slice(0, 30)}</span>
               <span className="text-muted-foreground tabular-nums">
-                {tab.day !== today && `${new Date(tab.day).toLocaleDateString(getDateLocale())} `}
+                {/* With its month as a word: 1/2/2027 is a day of January to some, and of February to others. */}
+                {tab.day !== today &&
+                  `${new Date(tab.day).toLocaleDateString(language, { dateStyle: 'medium' })} `}
                 {tab.timestamp}
               </span>
             </button>

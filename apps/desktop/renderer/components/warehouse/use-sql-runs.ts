@@ -1,5 +1,5 @@
-import { getDateLocale } from '@lumet/shared/i18n/setup'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
+import { useShownLanguage } from '@lumet/ui/lib/shown-language'
 import { useSetAtom } from 'jotai'
 import { useEffect, useState } from 'react'
 import { addAuditLogEntry } from '@/atoms/sql-audit-log'
@@ -76,6 +76,7 @@ function readPlan({ rows, columns, ...outcome }: Outcome): Outcome {
  * data source may get another address. Until the source is known, undefined, nothing runs.
  */
 export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | null | undefined) {
+  const language = useShownLanguage()
   const [running, setRunning] = useState<{ kind: 'execute' | 'explain'; text: string; since: number } | null>(
     null,
   )
@@ -95,7 +96,7 @@ export function useSqlRuns(target: SqlTarget, source: TavrelDataSourceRecord | n
     const sql = prefix + statement
     setRunning({ kind, text: text.trim(), since: Date.now() })
     setLeftOutFor(undefined)
-    const timestamp = new Date().toLocaleTimeString(getDateLocale())
+    const timestamp = new Date().toLocaleTimeString(language)
     const day = new Date().toDateString()
     const began = performance.now()
     let outcome: Outcome
