@@ -133,7 +133,7 @@ function isAlive(pid: number): boolean {
 }
 
 /** A command that leaves a child in its group and tells its process id. */
-const LONG_COMMAND = 'sleep 300 & echo $! > child.pid; wait'
+const LONG_COMMAND = 'echo a.pdf is now b.pdf; sleep 300 & echo $! > child.pid; wait'
 
 async function childPid(): Promise<number> {
   const file = join(cwd, 'child.pid')
@@ -250,7 +250,8 @@ test('a stop ends the command with all it started, and only then the next messag
   expect(lastTexts()).toEqual([
     'Wait long',
     'Wait.',
-    expect.stringMatching(/^\[Request interrupted by user\] .*may be done/),
+    // Without what it printed, nobody could undo its work.
+    expect.stringMatching(/^\[Request interrupted by user\] .*may be done.*\na.pdf is now b.pdf$/),
     '[Request interrupted by user]',
     'Go on',
   ])

@@ -14,6 +14,7 @@ import { fingerprintLimits, listAllowedCommands, untilRulesAnswer } from './sett
 import { asRecord } from './settings/settings-file'
 import { MAX_APP_RESULT_LENGTH, shortenText } from './shorten-text'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
+import { StoppedProgram } from './tools/run-program'
 import {
   isFromServer,
   textPreview,
@@ -29,6 +30,8 @@ export interface ToolOutcome {
   text: string
   /** Refused, or stopped before it began, such as while the user was asked. */
   hasNotRun?: boolean
+  /** By a command, before it was stopped. */
+  printed?: string
   pictures?: ToolOutput['pictures']
 }
 
@@ -218,7 +221,10 @@ export async function runTool(
     return { status: 'completed', text: shortenText(text, maxLength) + remark, pictures }
   } catch (error) {
     if (signal.aborted && isHandedOver) return { status: 'completed', text: 'Waiting for the user.' }
-    if (signal.aborted) return describeStop(signal, hasBegun)
+    if (signal.aborted) {
+      const printed = error instanceof StoppedProgram ? shortenText(error.output) : undefined
+      return { ...describeStop(signal, hasBegun), printed }
+    }
     return { status: 'failed', text: shortenText(errorText(error)) + remark, hasNotRun: !hasBegun }
   }
 }

@@ -55,9 +55,11 @@ export async function runToolCall(turn: Turn, call: ModelAnswer['toolCalls'][num
   const inexact = args && findInexactNumber(call.arguments)
   const run = () => (inexact ? refuseNumber(inexact) : runTool(turn, id, name, args))
   const outcome: ToolOutcome = signal.aborted ? describeStop(signal) : await run()
-  const { status, text, pictures = [], hasNotRun } = outcome
+  const { status, text, pictures = [], hasNotRun, printed } = outcome
   const response =
-    status === 'completed' ? { output: text } : { error: text, ...(hasNotRun && { hasNotRun }) }
+    status === 'completed'
+      ? { output: text }
+      : { error: text, ...(hasNotRun && { hasNotRun }), ...(printed && { printed }) }
   transcript.append({
     type: 'tool_result',
     message: {

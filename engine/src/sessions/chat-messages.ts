@@ -144,11 +144,12 @@ function tellFailure(error: string, toolName: string): string {
 
 function textOfResult(record: EngineRecord): string {
   const { name = '', response = {} } = responseOf(record) ?? {}
-  const { output, error = '', hasNotRun } = response
+  const { output, error = '', hasNotRun, printed } = response
   if (output !== undefined) return output
   // A database finishes what it was asked, though the program that asked was stopped.
   if (error !== USER_INTERRUPT_TEXT) return tellFailure(error, name)
-  return `${error} ${hasNotRun ? 'This call had not begun: nothing of it is done.' : MAY_BE_DONE}`
+  if (hasNotRun) return `${error} This call had not begun: nothing of it is done.`
+  return `${error} ${MAY_BE_DONE}${printed ? ` Until then it printed:\n${printed}` : ''}`
 }
 
 /** As the agent sent them last and the user still sees them; empty when all are done. */

@@ -26,6 +26,13 @@ export interface ProgramResult {
   isOutputOpen: boolean
 }
 
+/** What a program had printed when it was stopped may be the only list of what it did, such as of renamed files. */
+export class StoppedProgram extends Error {
+  constructor(readonly output: string) {
+    super('The program was stopped')
+  }
+}
+
 /** What a program left in the background may hold its output open for ever. */
 const OUTPUT_GRACE_MS = 200
 
@@ -73,7 +80,7 @@ export function runProgram(run: ProgramRun): Promise<ProgramResult> {
       for (const decoder of outputs) collector.add(decoder.end())
       clearTimeout(timer)
       signal.removeEventListener('abort', end)
-      if (signal.aborted) reject(signal.reason as Error)
+      if (signal.aborted) reject(new StoppedProgram(collector.text()))
       else if (error) reject(error)
       else resolve({ output: collector.text(), complaint, exitCode, isTimedOut, isOutputOpen })
     }

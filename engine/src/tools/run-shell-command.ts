@@ -3,7 +3,7 @@ import { expandPath } from '@lumet/shared/utils/paths'
 import * as z from 'zod'
 import { withoutOtherFolder } from './direnv'
 import { hasHiddenLogin, hideLoginsInOutput } from './hidden-logins'
-import { runProgram, type ProgramRun } from './run-program'
+import { runProgram, StoppedProgram, type ProgramRun } from './run-program'
 import { defineTool } from './tool'
 import { withProjectVersions } from './version-managers'
 
@@ -115,8 +115,13 @@ export const runShellCommandTool = defineTool({
       throw new Error(
         'Nothing was run: *** stands for a login that is hidden from you. Have the command take it from where it stands, as from HTTPS_PROXY or `git remote get-url origin`; in a file, change other parts with `edit`.',
       )
-    const result = await runProgram({ ...shellCall(command, cwd), cwd, signal, timeoutMs })
-    const output = hideLoginsInOutput(result.output.trimEnd(), command)
+    const hideLogins = (printed: string) => hideLoginsInOutput(printed.trimEnd(), command)
+    const result = await runProgram({ ...shellCall(command, cwd), cwd, signal, timeoutMs }).catch(
+      (error: unknown) => {
+        throw error instanceof StoppedProgram ? new StoppedProgram(hideLogins(error.output)) : error
+      },
+    )
+    const output = hideLogins(result.output)
     if (result.isTimedOut)
       throw new Error(
         `${output}\n\nStopped after ${timeoutMs / 1000} seconds. ${GOES_ON_ELSEWHERE}`.trimStart(),

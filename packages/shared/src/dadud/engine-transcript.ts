@@ -29,8 +29,8 @@ export interface TranscriptPart {
     id: string
     name: string
     trueName?: string
-    /** `hasNotRun`: the call was refused, or stopped before it began. */
-    response: { output?: string; error?: string; hasNotRun?: boolean }
+    /** `hasNotRun`: the call was refused, or stopped before it began. `printed`: what a command said until it was stopped. */
+    response: { output?: string; error?: string; hasNotRun?: boolean; printed?: string }
   }
   /** An image of the user's message or of a tool's result; its file lies in the session's folder of images. */
   image?: { file: string; mimeType: string }
