@@ -263,6 +263,7 @@ test('an engine that hangs is killed after a stop, and the next turn gets a new 
 
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   agent.forceAbort('user_stop')
+  await vi.advanceTimersByTimeAsync(1000)
   await turn
   const next = run(agent, 'Go on')
   await vi.advanceTimersByTimeAsync(20_000)

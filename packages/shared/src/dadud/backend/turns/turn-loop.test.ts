@@ -13,29 +13,44 @@ function createLoop(callAcp: unknown): TurnLoop {
     buildRecoveryContext: () => undefined,
     getContextWindow: () => undefined,
     onMessageRecorded: () => {},
+    onToolResult: () => {},
+    takeSourceRestart: async () => undefined,
     stop: () => loop.stop(true),
     debug: () => {},
   } as Partial<TurnLoopParts> as TurnLoopParts)
   return loop
 }
 
-test('a stopped answer has also the words that were said before the engine heard of the stop', async () => {
-  let answerPrompt = () => {}
-  const loop = createLoop(() => new Promise<void>((resolve) => (answerPrompt = resolve)))
-  const texts: string[] = []
-  const follow = async () => {
-    for await (const event of loop.run('', [], {})) if (event.type === 'text_complete') texts.push(event.text)
-  }
-  const turn = follow()
-  await vi.waitFor(() => expect(loop.isPrompting).toBe(true))
-  const say = (text: string) => ({ sessionUpdate: 'dadud_message_chunk', content: { type: 'text', text } })
-  loop.receive(say('All is'))
-  loop.stop(true)
-  loop.receiveLastWords(say(' well'))
-  answerPrompt()
-  await turn
-  expect(texts).toEqual(['All is well'])
-})
+const say = (text: string) => ({ sessionUpdate: 'dadud_message_chunk', content: { type: 'text', text } })
+const call = { sessionUpdate: 'tool_call', toolCallId: 'call' }
+const result = { sessionUpdate: 'tool_call_update', toolCallId: 'call', rawOutput: '3 rows deleted' }
+
+test.each([
+  ['words', [say('All is')], [say(' well')], 'All is well'],
+  ['results', [call], [result], '3 rows deleted'],
+  ['calls', [], [call, result], '3 rows deleted'],
+])(
+  'a stopped turn has also the %s from before the engine heard of the stop',
+  async (_, before, after, shown) => {
+    let answerPrompt = () => {}
+    const loop = createLoop(() => new Promise<void>((resolve) => (answerPrompt = resolve)))
+    const texts: string[] = []
+    const follow = async () => {
+      for await (const event of loop.run('', [], {})) {
+        if (event.type === 'text_complete') texts.push(event.text)
+        if (event.type === 'tool_result') texts.push(event.result)
+      }
+    }
+    const turn = follow()
+    await vi.waitFor(() => expect(loop.isPrompting).toBe(true))
+    for (const update of before) loop.receive(update)
+    loop.stop(true)
+    for (const update of after) loop.receiveLastWords(update)
+    answerPrompt()
+    await turn
+    expect(texts).toEqual([shown])
+  },
+)
 
 test('what was stopped early reaches the engine ahead of what was said after it', async () => {
   const prompts: unknown[] = []

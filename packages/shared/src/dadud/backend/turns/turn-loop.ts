@@ -18,6 +18,13 @@ const USAGE_WAIT_MS = 50
 const CANCEL_TIMEOUTS_MS = [5000, 10_000]
 /** How long a stopped answer may go on until the engine has taken note. */
 const LAST_WORDS_MS = 150
+const LAST_WORDS = new Set<unknown>([
+  'dadud_message_chunk',
+  'dadud_thought_chunk',
+  'tool_call',
+  'tool_call_update',
+  'plan',
+])
 /** How long a new turn waits for the end of a stopped one, or of an engine that hangs. */
 const STOPPED_PROMPT_WAIT_MS = 25_000
 
@@ -67,7 +74,7 @@ function createTurn(number: number): Turn {
 /** Runs an agent's turns, one at a time: prompt out, events in, until the engine is done or somebody stops it. */
 export class TurnLoop {
   private current: Turn | undefined
-  /** Stopped in the middle of an answer, whose last words are on the way. */
+  /** Stopped by the user, while its last words and results may be on the way. */
   private fading: Turn | undefined
   /** A window may still hold the turns of the session's former agent, which must not have the same ids. */
   private lastNumber = Date.now()
@@ -220,19 +227,23 @@ export class TurnLoop {
   receive(update: LooseRecord): void {
     const turn = this.current
     if (!turn?.isPrompting) return
-    const events = mapSessionUpdate(turn.mapping, update, this.parts.getContextWindow())
-    turn.queue.enqueue(...events)
-    for (const event of events) if (event.type === 'tool_result') this.parts.onToolResult(event)
+    const events = this.take(turn, update)
     if (events.some((event) => event.type === 'usage_update')) {
       turn.hasUsage = true
       turn.onUsage()
     }
   }
 
-  /** What the engine said before it heard of a stop. */
+  /** What the engine said and did before it heard of a stop: a command that is done was not interrupted. */
   receiveLastWords(update: LooseRecord): void {
-    const isText = ['dadud_message_chunk', 'dadud_thought_chunk'].includes(asText(update.sessionUpdate) ?? '')
-    if (this.fading && isText) this.fading.queue.enqueue(...mapSessionUpdate(this.fading.mapping, update))
+    if (this.fading && LAST_WORDS.has(update.sessionUpdate)) this.take(this.fading, update)
+  }
+
+  private take({ mapping, queue }: Turn, update: LooseRecord): DadudBackendEvent[] {
+    const events = mapSessionUpdate(mapping, update, this.parts.getContextWindow())
+    queue.enqueue(...events)
+    for (const event of events) if (event.type === 'tool_result') this.parts.onToolResult(event)
+    return events
   }
 
   /** An event that comes from beside the prompt. */
@@ -248,12 +259,11 @@ export class TurnLoop {
       turn.isStoppedEarly = true
       this.lastPrompt = this.lastSending
     }
-    const { answer, thought } = turn.mapping
-    if (isByUser && this.isPromptOpen && answer.text + thought.text !== '') void this.fade(turn)
+    if (isByUser && turn.isPrompting && this.isPromptOpen) void this.fade(turn)
     else this.finish(turn)
   }
 
-  /** The engine records also what it says until it hears of the stop, and the chat will be read again from there. */
+  /** The engine records also what it says and does until it hears of the stop, and the model goes on from there. */
   private async fade(turn: Turn): Promise<void> {
     this.current = undefined
     this.fading = turn
