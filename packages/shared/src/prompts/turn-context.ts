@@ -19,11 +19,15 @@ You can access any files the user attaches here. If the user wants to work with 
 }
 
 /** The server may stand elsewhere than the user, for whom a new day begins at another time. */
-export function getDateTimeContext(ownZone?: string, writersZone?: string): string {
+function findTimeZone(ownZone?: string, writersZone?: string): string {
   const givenZone = [ownZone, writersZone].find((zone) => zone && isTimeZone(zone))
-  const timeZone = givenZone ?? getChosenTimeZone() ?? Intl.DateTimeFormat().resolvedOptions().timeZone
-  const now = new Date().toLocaleString('en-US', {
-    timeZone,
+  return givenZone ?? getChosenTimeZone() ?? Intl.DateTimeFormat().resolvedOptions().timeZone
+}
+
+/** As the user's calendar and clock show it. */
+export function tellTime(time: number, ownZone?: string, writersZone?: string): string {
+  return new Date(time).toLocaleString('en-US', {
+    timeZone: findTimeZone(ownZone, writersZone),
     weekday: 'long',
     year: 'numeric',
     month: 'long',
@@ -33,6 +37,10 @@ export function getDateTimeContext(ownZone?: string, writersZone?: string): stri
     hour12: true,
     timeZoneName: 'short',
   })
+}
+
+export function getDateTimeContext(ownZone?: string, writersZone?: string): string {
+  const now = tellTime(Date.now(), ownZone, writersZone)
   // Databases take "GMT+8" for eight hours behind, and know nothing of summer time by it.
-  return `**USER'S DATE AND TIME: ${now}** - ALWAYS use this as the authoritative current date/time. Ignore any other date information. In SQL, name the time zone ${timeZone}.`
+  return `**USER'S DATE AND TIME: ${now}** - ALWAYS use this as the authoritative current date/time. Ignore any other date information. In SQL, name the time zone ${findTimeZone(ownZone, writersZone)}.`
 }

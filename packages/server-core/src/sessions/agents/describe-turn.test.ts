@@ -55,3 +55,10 @@ test('only who writes from a phone is asked which of two folders is meant', () =
     [true, false],
   ])
 })
+
+test('of a message from yesterday, the agent is told its day', () => {
+  const managed = createTestContext().addSession('s')
+  managed.timeZone = 'Asia/Tokyo'
+  managed.writtenAt = Date.parse('2026-03-31T14:50Z')
+  expect(describeTurn(managed)).toContain('since Tuesday, March 31, 2026 at 11:50 PM GMT+9')
+})

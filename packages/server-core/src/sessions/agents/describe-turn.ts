@@ -1,6 +1,7 @@
 import { cutText } from '@lumet/core/cut-text'
 import { errorText } from '@lumet/core/error-text'
 import { isFromMessenger } from '@lumet/messaging-gateway/messaging-adapter'
+import { tellTime } from '@lumet/shared/prompts/turn-context'
 import type { Message } from '@lumet/shared/sessions/message-types'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { loadDataSources } from '../../warehouse/data-source-store'
@@ -86,12 +87,12 @@ const countMinutesWaited = ({ writtenAt = Infinity }: ManagedSession): number =>
 
 /** Behind a long turn, over a restart or on its way from a phone, a message may wait until the next day. */
 function describeWait(managed: ManagedSession): string[] {
-  const minutes = countMinutesWaited(managed)
-  return minutes < 1
-    ? []
-    : [
-        `This message is from ${minutes} minutes before the time above: "today", "now" and the like mean that moment in it.`,
-      ]
+  const { writtenAt = Infinity, triggeredBy, timeZone } = managed
+  if (countMinutesWaited(managed) < 1) return []
+  const time = tellTime(writtenAt, triggeredBy?.timezone, timeZone)
+  return [
+    `This message has waited since ${time}: "today", "now" and the like mean that moment in it, not the time above.`,
+  ]
 }
 
 /** On a phone, people see an answer only once it is whole: a "yes" that was written before is none to its question. */
