@@ -416,8 +416,8 @@ test('an old text document keeps raised figures and struck texts apart, wide let
     'North\t\t7',
   ])
   const words = Buffer.from(bytes)
-  words.write('\ue041 ü–', bytes.indexOf('s 99', 0, 'utf16le'), 'utf16le')
-  expect(await officeToMarkdown(words)).toContain('wa\uFFFD ~~ü–~~89')
+  words.write('\ue041 ü旧', bytes.indexOf('s 99', 0, 'utf16le'), 'utf16le')
+  expect(await officeToMarkdown(words)).toContain('wa\uFFFD ~~ü旧~~89')
   // The file begins so, and in it the text; the flag says that it takes a password.
   const start = bytes.indexOf('eca5', 0, 'hex')
   bytes[start + 11]! |= 1

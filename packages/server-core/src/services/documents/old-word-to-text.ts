@@ -14,9 +14,10 @@ const CELL_END = '\x07'
 /** While a text is read none of its letters may move: what needs more room is marked by signs that no text has. */
 const RAISED_SIGNS = '0123456789-+'
 const [FIRST_RAISED, FIRST_WIDE] = [0xfdd0, 0xfde8]
-/** By how much struck letters are moved, and signs such as € and dashes. */
-const [STRUCK_LETTERS, STRUCK_SIGNS] = [0xe000, 0xd800]
-const STRUCK_MARKS = /[\ue020-\uefff\uf800-\uf8ff]+/g
+const [FIRST_STRUCK, MOST_STRUCK] = [0xe000, 0x1000]
+const STRUCK_MARKS = /[\ue000-\uefff]+/g
+/** The sign that stands for each letter of the document's struck texts. */
+type StruckLetters = Map<string, string>
 const MOST_MERGED = 8
 
 const isOn = (looks: Looks, look: number) => ((looks.get(look)?.[0] ?? 0) & 1) === 1
@@ -25,7 +26,9 @@ const isOn = (looks: Looks, look: number) => ((looks.get(look)?.[0] ?? 0) & 1) =
 export async function oldWordToText(bytes: Buffer, parts: ReadonlyMap<string, Buffer>): Promise<string> {
   if (((parts.get('WordDocument')?.[FLAGS] ?? 0) & ENCRYPTED) > 0)
     throw new Error('The document is protected by a password')
-  const document = await extract(bytes, parts.get('Data') ?? Buffer.alloc(0)).catch((cause: unknown) => {
+  const struck: StruckLetters = new Map()
+  const data = parts.get('Data') ?? Buffer.alloc(0)
+  const document = await extract(bytes, data, struck).catch((cause: unknown) => {
     throw new Error('This old Word document cannot be read. Please save it as .docx', { cause })
   })
   const text = [
@@ -38,7 +41,7 @@ export async function oldWordToText(bytes: Buffer, parts: ReadonlyMap<string, Bu
   ]
     // The first row of a table may begin with empty cells.
     .map((part) =>
-      writeMarked(part)
+      writeMarked(part, struck)
         .trimEnd()
         .replace(/^\s*\n/, ''),
     )
@@ -52,7 +55,7 @@ interface OpenPiece extends TextPiece {
   letters: Buffer
 }
 
-async function extract(bytes: Buffer, data: Buffer): Promise<Document> {
+async function extract(bytes: Buffer, data: Buffer, struck: StruckLetters): Promise<Document> {
   const extractor = new WordOleExtractor()
   // Of looks, it would take widely set letters for deleted ones, and know nothing of what is raised, struck or merged.
   extractor.writeCharacterProperties = (text, tables) => {
@@ -64,7 +67,7 @@ async function extract(bytes: Buffer, data: Buffer): Promise<Document> {
         'utf16le',
       ),
     }))
-    markLetters(pieces, { text, tables, data })
+    markLetters(pieces, { text, tables, data }, struck)
     markTables(pieces, { text, tables, data })
     pieces.forEach(({ letters }, i) => (extractor._pieces[i]!.text = letters.toString('utf16le')))
   }
@@ -74,11 +77,11 @@ async function extract(bytes: Buffer, data: Buffer): Promise<Document> {
   return extractor.extract(reader)
 }
 
-function markLetters(pieces: OpenPiece[], file: OldWordFile): void {
+function markLetters(pieces: OpenPiece[], file: OldWordFile, struck: StruckLetters): void {
   for (const { start, end, looks } of readLookRuns(file, 'letters')) {
     const change = (rewrite: (text: string) => string) => changeText(pieces, start, end, rewrite)
     if (isOn(looks, DELETED)) change((text) => '\0'.repeat(text.length))
-    else if (isOn(looks, STRUCK) || isOn(looks, STRUCK_TWICE)) change(markStruck)
+    else if (isOn(looks, STRUCK) || isOn(looks, STRUCK_TWICE)) change((text) => markStruck(text, struck))
     else if (looks.get(RAISED)?.[0] === 1) change(markRaised)
   }
 }
@@ -135,23 +138,21 @@ const markRaised = (text: string) =>
     .replaceAll('−', '-')
     .replace(/[\d+-]/g, (sign) => String.fromCharCode(FIRST_RAISED + RAISED_SIGNS.indexOf(sign)))
 
-const move = (text: string, by: number) => String.fromCharCode(text.charCodeAt(0) + by)
+const markStruck = (text: string, struck: StruckLetters) =>
+  text.replace(/[^\0-\x1f\ue000-\uefff]/g, (letter) => {
+    if (!struck.has(letter) && struck.size < MOST_STRUCK)
+      struck.set(letter, String.fromCharCode(FIRST_STRUCK + struck.size))
+    return struck.get(letter) ?? letter
+  })
 
-const markStruck = (text: string) =>
-  text
-    .replace(/[ -\u0fff]/g, (letter) => move(letter, STRUCK_LETTERS))
-    .replace(/[\u2000-\u20ff]/g, (sign) => move(sign, STRUCK_SIGNS))
-
-const unmarkStruck = (marks: string) =>
-  marks
-    .replace(/[\ue020-\uefff]/g, (letter) => move(letter, -STRUCK_LETTERS))
-    .replace(/[\uf800-\uf8ff]/g, (sign) => move(sign, -STRUCK_SIGNS))
-
-function writeMarked(text: string): string {
+function writeMarked(text: string, struck: StruckLetters): string {
+  const letters = [...struck.keys()]
+  const readStruck = (marks: string) =>
+    Array.from(marks, (sign) => letters[sign.charCodeAt(0) - FIRST_STRUCK]).join('')
   const readRaised = (marks: string) =>
     Array.from(marks, (sign) => RAISED_SIGNS[sign.charCodeAt(0) - FIRST_RAISED]).join('')
   return text
     .replace(/[\ufdd0-\ufddb]+/g, (marks) => writeRaised(readRaised(marks)))
-    .replace(STRUCK_MARKS, (marks) => writeRun(unmarkStruck(marks), { isRaised: false, isStruck: true }))
+    .replace(STRUCK_MARKS, (marks) => writeRun(readStruck(marks), { isRaised: false, isStruck: true }))
     .replace(/[\ufde8-\ufdef]/g, (wide) => '\t'.repeat(wide.charCodeAt(0) - FIRST_WIDE + 2))
 }
