@@ -1,9 +1,13 @@
 /** Fields, directions of writing, and words with their sound above them. */
 const WRAPPER = /<\/?w:(?:fldSimple|dir|bdo|ruby|rubyBase)(?:\s[^>]*)?>/g
 const SOUND = /<w:rubyPr>.*?<\/w:rubyPr>|<w:rt>.*?<\/w:rt>/gs
+/** What stands before the next tag of this name. Taken letter by letter, a map drawn in Word would be too much at once. */
+const upTo = (tag: string) => `[^<]*(?:<(?!/?${tag})[^<]*)*`
 /** A drawing, and how programs before 2010 show it. */
-const DRAWING =
-  /(<mc:Choice\s[^>]*>(?:(?!<\/?mc:Choice).)*<\/mc:Choice>\s*)<mc:Fallback>(?:(?!<\/?mc:Fallback).)*<\/mc:Fallback>/gs
+const DRAWING = new RegExp(
+  `(<mc:Choice\\s[^>]*>${upTo('mc:Choice')}</mc:Choice>\\s*)<mc:Fallback>${upTo('mc:Fallback')}</mc:Fallback>`,
+  'g',
+)
 const BOX_TEXT = /<w:txbxContent>.*?<\/w:txbxContent>/gs
 const LATE_ROW = /(<w:gridBefore w:val="(\d+)"\s*\/>.*?<\/w:trPr>)/gs
 
