@@ -473,14 +473,18 @@ test('sessions are listed from their first message on, renamed, rewound and dele
 test('the model hears what it has done for a message that the user then changed', async () => {
   writeEngineSettings(model.url, { tools: { approvalMode: 'yolo' } })
   const sessionId = await openSession(engine)
-  model.answers = [{ text: 'Which?' }, runs('echo row >> table.csv')]
+  writeFileSync(join(cwd, 'table.csv'), 'old row')
+  model.answers = [{ text: 'Which?' }, runs('cat table.csv; echo row > table.csv')]
   const prompt = [{ type: 'text', text: 'Add a row' }]
   for (const messageId of ['first', 'second'])
     await engine.peer.request('session/prompt', { sessionId, prompt, _meta: { messageId } })
   for (const messageId of ['second', 'first'])
     await engine.peer.request('rewindSession', { sessionId, messageId })
   await say(engine, sessionId, 'Add one row')
-  expect(lastTexts()).toEqual([expect.stringMatching(/look before.*echo row >> table/s), 'Add one row'])
+  expect(lastTexts()).toEqual([expect.stringMatching(/look before.*echo row > table/s), 'Add one row'])
+  // Nothing else of the chat holds what was replaced.
+  const [, transcript] = /stands in (.+?\.jsonl)/.exec(JSON.stringify(lastTexts())) ?? []
+  expect(readFileSync(transcript!, 'utf8')).toContain('"response":{"output":"old row"}')
 })
 
 test('a message that came between two calls can be changed, and all calls keep their results', async () => {

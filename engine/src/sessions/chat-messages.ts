@@ -248,7 +248,8 @@ export function buildChatMessages(records: EngineRecord[], { skills, isBrief }: 
       messages.push({ role: 'user', content: USER_INTERRUPT_TEXT })
     } else if (record.subtype === 'dropped_work') {
       // A message that came between two calls was changed.
-      held.push({ role: 'user', content: String(record.systemPayload?.text) })
+      const where = `That is cut short${tellWhereAllStands(record.sessionId)}.`
+      held.push({ role: 'user', content: `${String(record.systemPayload?.text)}\n${where}` })
     }
     if (openCalls.size === 0) closeCalls()
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { droppedWorkRecord } from './dropped-work'
+import { droppedWorkRecords } from './dropped-work'
 import { openMemoryTranscript } from './transcript'
 
 test('of what was done for a message that was taken back, all is told that may have changed something', () => {
@@ -18,6 +18,6 @@ test('of what was done for a message that was taken back, all is told that may h
   }
   append({ type: 'tool_result', message: { parts: [{ functionResponse: refused }] } })
   for (let i = 0; i < 30; i++) call('run_shell_command')
-  const { calls } = droppedWorkRecord(records)!.systemPayload as { calls: string[] }
+  const { calls } = droppedWorkRecords(records).at(-1)!.systemPayload as { calls: string[] }
   expect(calls.slice(0, 5)).toEqual([...changes, 'run_shell_command'].map((name) => `${name} {}`))
 })

@@ -27,13 +27,21 @@ function callsOf({ subtype, systemPayload, message }: EngineRecord, notRun: Set<
 
 /**
  * For a chat that goes back to before these records: what the agent has changed in them is changed all the same, and the
- * same task would else be done twice.
+ * same task would else be done twice. Its calls stay in the transcript with their results, unseen: a text of the user's
+ * that it replaced may stand nowhere else.
  */
-export function droppedWorkRecord(dropped: EngineRecord[]): NewRecord | undefined {
-  const results = dropped.flatMap(({ message }) => message?.parts ?? []).map((part) => part.functionResponse)
+export function droppedWorkRecords(dropped: EngineRecord[]): NewRecord[] {
+  const parts = dropped.flatMap(({ message }) => message?.parts ?? [])
+  const results = parts.map((part) => part.functionResponse)
   const notRun = new Set(results.flatMap((result) => (result?.response.hasNotRun ? [result.id] : [])))
   const calls = dropped.flatMap((record) => callsOf(record, notRun)).slice(-MAX_CALLS)
-  if (calls.length === 0) return undefined
+  if (calls.length === 0) return []
   const text = `The user took back what was said from here on, and says it anew. What you did then may be done all the same: look before you repeat it.\n${calls.map((call) => `- ${call}`).join('\n')}`
-  return { type: 'system', subtype: 'dropped_work', systemPayload: { text, calls } }
+  const kept = parts.flatMap<NewRecord>(({ functionCall: call }) => {
+    if (!call) return []
+    const response = results.find((result) => result?.id === call.id)?.response
+    const { name, args } = call
+    return [{ type: 'system', subtype: 'dropped_call', systemPayload: { name, args, response } }]
+  })
+  return [...kept, { type: 'system', subtype: 'dropped_work', systemPayload: { text, calls } }]
 }

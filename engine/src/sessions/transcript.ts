@@ -24,7 +24,7 @@ import { isHandoverTool } from '@lumet/shared/dadud/session-tools'
 import { atomicWriteFileSync } from '@lumet/shared/utils/json-files'
 import { isMissingFileError, readTextIfPresent } from '@lumet/shared/utils/stored-json'
 import type { TokenCounts } from '../model/chat-types'
-import { droppedWorkRecord } from './dropped-work'
+import { droppedWorkRecords } from './dropped-work'
 
 /** A line as the engine itself writes it. */
 export type EngineRecord = TranscriptRecord & { usage?: TokenCounts }
@@ -180,10 +180,10 @@ export function rewindTranscript(sessionId: string, messageId: string): void {
   const { records } = openFileTranscript(sessionId)
   const target = records.findIndex((record) => isUserTurn(record) && getMessageId(record) === messageId)
   if (target < 0) return
-  const rest = records.filter((record, index) => index < target || isSetting(record))
+  const staysAnyway = (record: EngineRecord) => isSetting(record) || record.subtype === 'dropped_call'
+  const rest = records.filter((record, index) => index < target || staysAnyway(record))
   const kept = createTranscript(sessionId, rest, () => {})
-  const work = droppedWorkRecord(records.slice(target))
-  if (work) kept.append(work)
+  for (const record of droppedWorkRecords(records.slice(target))) kept.append(record)
   // All at once: after a kill in between, the same work would be done again.
   writeRecords(getTranscriptPath(sessionId), kept.records)
 }
