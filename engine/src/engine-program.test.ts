@@ -257,6 +257,22 @@ test('a stop ends the command with all it started, and only then the next messag
   ])
 })
 
+test('what a search had found when it was stopped is not told, since the agent may not read all of it', async () => {
+  const search = '#!/bin/sh\necho "./keys.txt:1:4711"; touch found; exec sleep 300'
+  writeFileSync(join(cwd, 'rg'), search, { mode: 0o755 })
+  const other = startEngine(`PATH="${cwd}:$PATH"`)
+  const sessionId = await openSession(other)
+  model.answers = [{ toolCalls: [{ name: 'grep', arguments: { pattern: 'key' } }] }]
+  const stopped = say(other, sessionId, 'Search')
+  await vi.waitFor(() => expect(existsSync(join(cwd, 'found'))).toBe(true))
+  void other.peer.notify('session/cancel', { sessionId })
+  await stopped
+  await say(other, sessionId, 'Go on')
+  expect(lastTexts()).toContainEqual(expect.stringMatching(/^\[Request interrupted by user\] .*may be done/))
+  expect(JSON.stringify(lastTexts())).not.toContain('4711')
+  await endEngine(other)
+})
+
 test('a call that was stopped while the user was asked about it is known as not done', async () => {
   const sessionId = await openSession(engine)
   model.answers = [runs('touch asked.txt'), {}]

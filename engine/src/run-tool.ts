@@ -14,7 +14,7 @@ import { fingerprintLimits, listAllowedCommands, untilRulesAnswer } from './sett
 import { asRecord } from './settings/settings-file'
 import { MAX_APP_RESULT_LENGTH, shortenText } from './shorten-text'
 import { BUILT_IN_TOOLS } from './tools/built-in-tools'
-import { StoppedProgram } from './tools/run-program'
+import { StoppedCommand } from './tools/run-shell-command'
 import {
   isFromServer,
   textPreview,
@@ -222,7 +222,7 @@ export async function runTool(
   } catch (error) {
     if (signal.aborted && isHandedOver) return { status: 'completed', text: 'Waiting for the user.' }
     if (signal.aborted) {
-      const printed = error instanceof StoppedProgram ? shortenText(error.output) : undefined
+      const printed = error instanceof StoppedCommand ? shortenText(error.printed) : undefined
       return { ...describeStop(signal, hasBegun), printed }
     }
     return { status: 'failed', text: shortenText(errorText(error)) + remark, hasNotRun: !hasBegun }

@@ -26,7 +26,7 @@ export interface ProgramResult {
   isOutputOpen: boolean
 }
 
-/** What a program had printed when it was stopped may be the only list of what it did, such as of renamed files. */
+/** With what it had printed, which nobody has checked yet: a search also finds what the agent may not read. */
 export class StoppedProgram extends Error {
   constructor(readonly output: string) {
     super('The program was stopped')

@@ -90,6 +90,13 @@ const describeKill = (command: string) =>
     ? 'killed. This shell itself may have matched what `pkill -f` looks for, and then nothing behind it was run: do that in a call of its own.'
     : 'killed'
 
+/** What a command had printed when it was stopped may be the only list of what it did, such as of renamed files. */
+export class StoppedCommand extends Error {
+  constructor(readonly printed: string) {
+    super('The command was stopped')
+  }
+}
+
 export const runShellCommandTool = defineTool({
   name: 'run_shell_command',
   kind: 'execute',
@@ -118,7 +125,7 @@ export const runShellCommandTool = defineTool({
     const hideLogins = (printed: string) => hideLoginsInOutput(printed.trimEnd(), command)
     const result = await runProgram({ ...shellCall(command, cwd), cwd, signal, timeoutMs }).catch(
       (error: unknown) => {
-        throw error instanceof StoppedProgram ? new StoppedProgram(hideLogins(error.output)) : error
+        throw error instanceof StoppedProgram ? new StoppedCommand(hideLogins(error.output)) : error
       },
     )
     const output = hideLogins(result.output)
