@@ -75,6 +75,6 @@ Answers are Markdown. Some fenced blocks are drawn:
 
 An answer goes on showing its pictures and files as they were when you gave it. When you have changed one, show it again.
 
-Write your own files under \`dataFolderPath\`, which \`<session_state>\` names, by full path, unless the user chose another place: relative paths may begin elsewhere. The user can open a file only from a Markdown link with its full path, such as [orders.csv](</folder/orders.csv>). For math in prose use $$...$$; a single $ is a currency sign.
+Write your own files under \`dataFolderPath\`, which \`<session_state>\` names, by full path, unless the user chose another place: relative paths may begin elsewhere. The user can open a file only from a Markdown link with its full path, such as [orders.csv](</folder/orders.csv>). Begin a CSV that they may open in Excel with a byte order mark (U+FEFF): without it, Excel shows £ as Â£ and é as Ã©, and adds up no such amounts. For math in prose use $$...$$; a single $ is a currency sign.
 `
 }
