@@ -1,4 +1,5 @@
 import { ChevronDown, FileDiff, GitBranch, ListTree, MoreHorizontal, Text } from 'lucide-react'
+import { useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '../controls/Button'
 import { CopyButton } from '../controls/CopyButton'
@@ -9,6 +10,7 @@ import {
   StyledDropdownMenuContent,
   StyledDropdownMenuItem,
 } from '../controls/StyledDropdown'
+import { copyShown } from '../tables/copy-with-tables'
 import type { ResponseContent } from './turn-types'
 
 export interface ResponseActionsProps {
@@ -29,10 +31,20 @@ export interface ResponseActionsProps {
 export function ResponseActions(props: ResponseActionsProps) {
   const { t } = useTranslation()
   const { response, compactMode, onOpenMultiFileDiff } = props
+  const footer = useRef<HTMLElement>(null)
   const canAccept = response.isPlan && props.isLastResponse && props.onAcceptPlan
+  const copy = () => {
+    const shown = footer.current?.closest('article')?.querySelector('.markdown')
+    // Word processors take what is shown: of Markdown, they would show the signs.
+    return { text: response.text, sheet: shown ? copyShown(shown) : undefined }
+  }
   return (
-    <footer data-search-exclude="true" className="flex items-center gap-0.5 px-2 pb-1.5 select-none">
-      <CopyButton text={response.text} />
+    <footer
+      ref={footer}
+      data-search-exclude="true"
+      className="flex items-center gap-0.5 px-2 pb-1.5 select-none"
+    >
+      <CopyButton text={copy} />
       {onOpenMultiFileDiff && !compactMode && (
         <IconButton
           icon={FileDiff}

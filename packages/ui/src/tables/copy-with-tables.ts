@@ -99,6 +99,46 @@ function readWithDrawn(around: Element, marked: Range, read: () => string): stri
   return text
 }
 
+const findLongTables = (around: Element, marked: Range) =>
+  [...around.querySelectorAll('.data-table')].filter((table) => marked.intersectsNode(table))
+
+function cloneMarked(around: Element, marked: Range): HTMLElement {
+  const copy = document.createElement('div')
+  copy.append(marked.cloneContents())
+  // The numbers of a list and the lines of a code come from what is around them.
+  const frame =
+    around.matches('ol, ul, .code-lines, .code-chunk') && around.closest('ol, ul, pre')?.cloneNode()
+  if (frame instanceof Element) {
+    frame.append(...copy.childNodes)
+    copy.append(frame)
+  }
+  return copy
+}
+
+/** Makes of a copied part what other programs take in place of its text, unless it has too many cells. */
+function toDocument(copy: HTMLElement, marked: Range, longTables: Element[], language: string) {
+  const contents = longTables.map((table) => readMarkedRows(table, marked))
+  if (!contents.every(({ columns, rows }) => fitsSheet(columns, rows))) return undefined
+  const tables = copy.querySelectorAll<HTMLTableElement>('.markdown-table table')
+  cleanCopy(copy)
+  tables.forEach((table) => markCells(table, language))
+  copy.querySelectorAll('.data-table').forEach((table, i) => {
+    const { columns, rows, hasHeader } = contents[i]!
+    table.innerHTML = toSheetTable(columns, rows, hasHeader, language)
+  })
+  return wrapSheet(copy.innerHTML)
+}
+
+const CLOSED_SECTION = '.markdown-section > [aria-expanded=false]'
+
+/** A whole text as the page shows it, for word processors. With a closed section, a part would be missing. */
+export function copyShown(text: Element): string | undefined {
+  if (text.querySelector(CLOSED_SECTION)) return undefined
+  const whole = document.createRange()
+  whole.selectNodeContents(text)
+  return toDocument(cloneMarked(text, whole), whole, findLongTables(text, whole), languageOf(text))
+}
+
 /**
  * Copies a text together with its formulas, and with its tables, whose codes and figures spreadsheets would change as the
  * browser writes them, and of which it has only the rows in view. A table alone copies itself.
@@ -112,34 +152,16 @@ export function copyWithTables(event: ClipboardEvent): void {
   const marked = getWholeParts(selected)
   const around = elementOf(marked.commonAncestorContainer)
   if (!around || around.closest('.data-table')) return
-  const longTables = [...around.querySelectorAll('.data-table')].filter((table) =>
-    marked.intersectsNode(table),
-  )
-  const copy = document.createElement('div')
-  copy.append(marked.cloneContents())
-  // The numbers of a list and the lines of a code come from what is around them.
-  const frame =
-    around.matches('ol, ul, .code-lines, .code-chunk') && around.closest('ol, ul, pre')?.cloneNode()
-  if (frame instanceof Element) {
-    frame.append(...copy.childNodes)
-    copy.append(frame)
-  }
-  const tables = copy.querySelectorAll<HTMLTableElement>('.markdown-table table')
+  const longTables = findLongTables(around, marked)
+  const copy = cloneMarked(around, marked)
+  const hasTables = longTables.length > 0 || copy.querySelector('.markdown-table table')
   // As the browser copies paragraphs, with all styles of the page, some word processors draw a box around each.
   const hasParagraphs =
     around.closest('.markdown, td, th')?.matches('.markdown') || copy.querySelector('.markdown')
-  if (!hasParagraphs && tables.length + longTables.length === 0 && !copy.querySelector(DRAWN)) return
+  if (!hasParagraphs && !hasTables && !copy.querySelector(DRAWN)) return
   const text = readWithDrawn(around, marked, () => readText(selection, marked, longTables))
   event.preventDefault()
   event.clipboardData.setData('text/plain', text)
-  const contents = longTables.map((table) => readMarkedRows(table, marked))
-  if (!contents.every(({ columns, rows }) => fitsSheet(columns, rows))) return
-  cleanCopy(copy)
-  const language = languageOf(around)
-  tables.forEach((table) => markCells(table, language))
-  copy.querySelectorAll('.data-table').forEach((table, i) => {
-    const { columns, rows, hasHeader } = contents[i]!
-    table.innerHTML = toSheetTable(columns, rows, hasHeader, language)
-  })
-  event.clipboardData.setData('text/html', wrapSheet(copy.innerHTML))
+  const shown = toDocument(copy, marked, longTables, languageOf(around))
+  if (shown !== undefined) event.clipboardData.setData('text/html', shown)
 }

@@ -1,5 +1,12 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openGalleryPage } from '../../../../../tests/browser/app-page'
+
+const readCopied = (page: Page, type: string) =>
+  page.evaluate(async (type) => {
+    const [item] = await navigator.clipboard.read()
+    return item!.types.includes(type) ? (await item!.getType(type)).text() : ''
+  }, type)
 
 test('a table keeps its order when it is copied or shown large', async () => {
   const { page, pageErrors } = await openGalleryPage({ entry: 'datatable-block' })
@@ -15,11 +22,7 @@ test('a table keeps its order when it is copied or shown large', async () => {
 
   await page.context().grantPermissions(['clipboard-read'])
   await page.getByRole('button', { name: 'Copy as CSV' }).first().click()
-  const copied = (type: string) =>
-    page.evaluate(async (type) => {
-      const [item] = await navigator.clipboard.read()
-      return (await item!.getType(type)).text()
-    }, type)
+  const copied = (type: string) => readCopied(page, type)
   await expect.poll(() => copied('text/plain')).toMatch(new RegExp(`\n${smallest},`))
   // Spreadsheets of any language take its figures for what they are worth.
   expect(await copied('text/html')).toMatch(/<td[^>]*>-0\.032</)
@@ -27,4 +30,18 @@ test('a table keeps its order when it is copied or shown large', async () => {
   await page.getByRole('dialog').getByRole('table').waitFor()
   expect(await firstCell()).toBe(smallest)
   expect(pageErrors).toEqual([])
+})
+
+test('an answer is copied as Markdown, and for letters as the page shows it', async () => {
+  const { page } = await openGalleryPage({ entry: 'turn-card', variant: 'Complete (Long)' })
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const copyAnswer = () => page.getByRole('article').getByRole('button', { name: /^Cop/ }).last().click()
+  await copyAnswer()
+  await expect.poll(() => readCopied(page, 'text/html')).toMatch(/<h2>.*<strong>/s)
+  expect(await readCopied(page, 'text/plain')).toContain('\n## Overview\n')
+  // What stands in a closed section would be missing.
+  await page.getByRole('button', { name: 'Overview' }).press('Enter')
+  await page.getByText('Three parts share the work').waitFor({ state: 'hidden' })
+  await copyAnswer()
+  await expect.poll(() => readCopied(page, 'text/html')).toBe('')
 })
