@@ -22,6 +22,8 @@ const ASIDES = [
   /The user took back what was said from here on.*(\n- .*)*/g,
   /Before they saw your plan, the user also wrote.*/g,
   /The data source was changed or replaced.*/g,
+  // By a command that the user stopped: the window shows only that it was.
+  /Until then it printed:\n[^]*/g,
 ]
 
 export const withoutAsides = (text: string): string =>
