@@ -5,6 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { getSessionDraft } from '@lumet/shared/config/drafts/session-drafts'
 import { OrvanDadud } from '@lumet/shared/dadud/backend/orvan-dadud'
 import { EngineConnection } from '@lumet/shared/dadud/backend/process/engine-connection'
+import { tellTime } from '@lumet/shared/prompts/turn-context'
 import type { TavrelDataSourceRecord } from '@lumet/shared/warehouse/data-source-types'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ScriptedAnswer } from '../../../../../tests/model-endpoint/model-endpoint'
@@ -87,11 +88,8 @@ test('what waited until the next day asks about the day on which it was written'
   await server.manager.sendMessage(managed.id, 'Sales of today?', { options: { writtenAt } })
   await server.manager.sendMessage(managed.id, 'And now?')
   await server.manager.sendMessage(managed.id, 'Yes', { options: { writtenAt } })
-  expect(asked().map((text) => /This message is from (\d+) minutes/.exec(text)?.[1])).toEqual([
-    '600',
-    undefined,
-    '600',
-  ])
+  const told = `This message has waited since ${tellTime(writtenAt)}:`
+  expect(asked().map((text) => text.includes(told))).toEqual([true, false, true])
   expect(asked().map((text) => text.includes('before your last answer was there'))).toEqual([
     false,
     false,
