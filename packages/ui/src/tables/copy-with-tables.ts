@@ -129,11 +129,12 @@ function toDocument(copy: HTMLElement, marked: Range, longTables: Element[], lan
   return wrapSheet(copy.innerHTML)
 }
 
-const CLOSED_SECTION = '.markdown-section > [aria-expanded=false]'
+/** Of a closed section, a part would be missing; the lines of a diff would lose their signs, and removed ones read as valid. */
+const NOT_WHOLE = '.markdown-section > [aria-expanded=false], .diff'
 
-/** A whole text as the page shows it, for word processors. With a closed section, a part would be missing. */
+/** A whole text as the page shows it, for word processors, if all that it says is in there. */
 export function copyShown(text: Element): string | undefined {
-  if (text.querySelector(CLOSED_SECTION)) return undefined
+  if (text.querySelector(NOT_WHOLE)) return undefined
   const whole = document.createRange()
   whole.selectNodeContents(text)
   return toDocument(cloneMarked(text, whole), whole, findLongTables(text, whole), languageOf(text))

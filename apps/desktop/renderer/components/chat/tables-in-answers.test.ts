@@ -45,3 +45,12 @@ test('an answer is copied as Markdown, and for letters as the page shows it', as
   await copyAnswer()
   await expect.poll(() => readCopied(page, 'text/html')).toBe('')
 })
+
+test('an answer with a diff is copied as Markdown only, whose signs tell what was removed', async () => {
+  const { page } = await openGalleryPage({ entry: 'turn-card', variant: 'Complete (Diff)' })
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await page.locator('.diff').waitFor()
+  await page.getByRole('article').getByRole('button', { name: /^Cop/ }).last().click()
+  await expect.poll(() => readCopied(page, 'text/plain')).toContain('\n-const LIFETIME = 86400\n+')
+  expect(await readCopied(page, 'text/html')).toBe('')
+})

@@ -15,7 +15,8 @@ export default function MermaidBlock({ code }: { code: string }) {
   const isNear = useComesNear(place, false, PASSING_MS)
   if (isNear) return <DrawnDiagram code={code} />
   return (
-    <div ref={place}>
+    // Copies of the text leave it out, as they do a diagram.
+    <div ref={place} className="select-none">
       <BlockPlaceholder />
     </div>
   )

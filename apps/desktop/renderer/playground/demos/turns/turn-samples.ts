@@ -66,6 +66,10 @@ export const shortResponse: ResponseContent = {
   isStreaming: false,
 }
 export const longResponse: ResponseContent = { text: authReport.trimEnd(), isStreaming: false }
+export const diffResponse: ResponseContent = {
+  text: 'A token now lasts an hour:\n\n```diff\n-const LIFETIME = 86400\n+const LIFETIME = 3600\n```',
+  isStreaming: false,
+}
 export const streamingResponse: ResponseContent = {
   text: "I'm analyzing the codebase and looking for",
   isStreaming: true,

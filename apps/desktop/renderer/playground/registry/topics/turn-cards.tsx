@@ -71,6 +71,9 @@ export const turnCardComponents = [
         response: long,
         intent: 'Analyzing authentication system',
       }),
+      finished('Complete (Diff)', 'Finished turn that shows a change', [read1], {
+        response: sample.diffResponse,
+      }),
       turn('Error State', 'A tool failed during execution', [search, read1, sample.failedShell], {
         defaultExpanded,
       }),
