@@ -70,18 +70,6 @@ test('a command that ended in time has done so, also when the engine was suspend
   expect(await run).toMatchObject({ isTimedOut: false, exitCode: 0 })
 })
 
-test('a Python script that is stopped halfway has told what it did', async () => {
-  vi.stubEnv('PYTHONUNBUFFERED', '')
-  onTestFinished(() => void vi.unstubAllEnvs())
-  const run = runProgram({
-    ...shellCall(`python3 -c "import time; print('a is now b'); time.sleep(60)"`),
-    cwd: homedir(),
-    signal: new AbortController().signal,
-    timeoutMs: 1500,
-  })
-  expect(await run).toMatchObject({ isTimedOut: true, output: 'a is now b\n' })
-})
-
 test('the token in the address of a repository stays here', async () => {
   const cwd = mkdtempSync(join(homedir(), 'repository-'))
   const session = { cwd, seenFiles: new Map() }

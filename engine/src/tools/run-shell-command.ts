@@ -22,8 +22,6 @@ export function shellCall(
   const env = {
     ...withGitSettings(withPlainLocale(withProjectVersions(withoutOtherFolder(process.env, cwd)))),
     NPM_CONFIG_UPDATE_NOTIFIER: 'false',
-    // Python else keeps what it prints to itself until it ends, and a script that is stopped never tells what it did.
-    PYTHONUNBUFFERED: '1',
     // By the user's own, `cd app` leads to another folder than the one that is meant.
     CDPATH: '',
     // By their `--hidden`, a plain `rg` would read what the rules keep from the agent.
