@@ -32,4 +32,8 @@ export function cleanCopy(copy: Element | DocumentFragment): void {
   writeTyped(copy)
   for (const part of copy.querySelectorAll(DRAWN)) part.replaceWith(writeDrawn(part))
   copy.querySelectorAll(OF_PAGE).forEach((part) => part.remove())
+  // The colors of a dark page can hardly be read on a letter's white.
+  copy
+    .querySelectorAll<HTMLElement>('.code-line [style], .diff-line [style]')
+    .forEach(({ style }) => style.removeProperty('color'))
 }

@@ -35,9 +35,12 @@ test('a table keeps its order when it is copied or shown large', async () => {
 test('an answer is copied as Markdown, and for letters as the page shows it', async () => {
   const { page } = await openGalleryPage({ entry: 'turn-card', variant: 'Complete (Long)' })
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await page.locator('.code-line [style*=color]').first().waitFor()
   const copyAnswer = () => page.getByRole('article').getByRole('button', { name: /^Cop/ }).last().click()
   await copyAnswer()
   await expect.poll(() => readCopied(page, 'text/html')).toMatch(/<h2>.*<strong>/s)
+  // On a letter's white, the colors of a dark page could hardly be read.
+  expect(await readCopied(page, 'text/html')).not.toMatch(/color: rgb/)
   expect(await readCopied(page, 'text/plain')).toContain('\n## Overview\n')
   // What stands in a closed section would be missing.
   await page.getByRole('button', { name: 'Overview' }).press('Enter')
