@@ -10,15 +10,7 @@ export interface CapturedPage {
   documents: {
     scrollOffsetX: number
     scrollOffsetY: number
-    layout: {
-      nodeIndex: number[]
-      bounds: number[][]
-      styles: number[][]
-      /** Where each is scrolled to, and how large all of it is. */
-      scrollRects?: number[][]
-      /** What is seen of it at once. */
-      clientRects?: number[][]
-    }
+    layout: { nodeIndex: number[]; bounds: number[][]; styles: number[][] }
     nodes: {
       parentIndex: number[]
       nodeName: number[]

@@ -36,11 +36,7 @@ async function readProcess(
     pane.protocol<{ nodes: AxNode[] }>('Accessibility.getFullAXTree', frameId ? { frameId } : {}, process)
   const [captured, first, { frameTree }] = await Promise.all([
     // First, so that what changes meanwhile is no longer what the agent is told.
-    pane.protocol<CapturedPage>(
-      'DOMSnapshot.captureSnapshot',
-      { computedStyles: SCROLL_STYLES, includeDOMRects: true },
-      process,
-    ),
+    pane.protocol<CapturedPage>('DOMSnapshot.captureSnapshot', { computedStyles: SCROLL_STYLES }, process),
     read(),
     pane.protocol<{ frameTree: FrameTree }>('Page.getFrameTree', {}, process),
   ])
