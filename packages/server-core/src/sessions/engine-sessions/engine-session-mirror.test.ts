@@ -327,7 +327,7 @@ test('the sessions of a folder that becomes a workspace are there at once, with 
   messageQueue.pop()
   expect(server.getSessions(again.id)).toMatchObject([{ id: 'kept' }])
   await server.deleteSession('kept')
-  expect(engine.deleted).toEqual(['kept'])
+  await vi.waitFor(() => expect(engine.deleted).toEqual(['kept']))
   await server.cleanup()
 })
 
